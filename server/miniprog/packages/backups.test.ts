@@ -9,6 +9,7 @@ import type { VaultFiles } from '../../sync/vault-files'
 import { ProgramStore } from '../program/program-store'
 import { packageOf, smallProgram, strangePublisher } from '../test-programs'
 import { Backups } from './backups'
+import { dataFiles, programFiles } from './installed-files'
 import {
   digestOf,
   type ProgramPackage,
@@ -185,11 +186,11 @@ function addBackup(file: Uint8Array): void {
   files.write(`miniprog/backup/diary/${time}.manual.opk`, file)
 }
 
-/** As older servers made them of the user's own programs. */
+/** As older servers made them of what the user had written or changed. */
 function addOldBackup(): void {
-  const program = new Map(Object.entries(unzipSync(packageOf(smallProgram('Diary')))))
+  const program = programFiles(files, 'diary')
   const signature = signProgram('diary', digestOf(program), publishers.of(ann))
-  addBackup(writePackage({ program, data: new Map() }, signature))
+  addBackup(writePackage({ program, data: dataFiles(files, 'diary') }, signature))
 }
 
 test.each<[string, 'ann' | 'bob' | 'nobody', (bob: Version, eve: Version) => void]>([
@@ -231,9 +232,11 @@ test.each<[string, 'ann' | 'bob' | 'nobody', (bob: Version, eve: Version) => voi
     "it is back from a backup that doesn't say whose it was",
     'ann',
     (_, eve) => {
-      importAnyway(eve('1.1.0'))
+      install()
       addOldBackup()
-      putBack()
+      const [{ path = '' } = {}] = backups.list(ann, 'diary')
+      importAnyway(eve('1.1.0'))
+      backups.restore(ann, path)
     },
   ],
   [
@@ -289,7 +292,7 @@ test.each<[string, 'ann' | 'bob' | 'nobody', (bob: Version, eve: Version) => voi
 })
 
 test("a stranger's program that is put back doesn't get what the user has opened to their own", () => {
-  importAnyway(readPackage(packageOf(smallProgram('Diary'))))
+  importAnyway(readPackage(packageOf(smallProgram('Diary', { version: '1.1.0' }))))
   backups.backUp(ann, 'diary', 'manual')
   const [{ path: strangers = '' } = {}] = backups.list(ann, 'diary')
   programs.remove(ann.id, 'diary')
@@ -298,4 +301,17 @@ test("a stranger's program that is put back doesn't get what the user has opened
   record.grants = [{ pathPrefix: 'Journal', access: 'read' }]
   backups.restore(ann, strangers)
   expect(record.grants).toEqual([])
+})
+
+test('only the data come back from a backup of the very program that is installed', () => {
+  importAnyway(publisher('u.bob')('1.0.0'))
+  files.write('miniprog/diary/pages/main.html', 'Mine')
+  files.write(`${DATA}/a.txt`, 'Old')
+  const { record } = programs.get(ann.id, 'diary')
+  record.grants = [{ pathPrefix: 'Journal', access: 'read' }]
+  addOldBackup()
+  files.write(`${DATA}/a.txt`, 'New')
+  putBack()
+  expect(files.readText(`${DATA}/a.txt`)).toBe('Old')
+  expect(record).toMatchObject({ grants: [{ pathPrefix: 'Journal' }], origin: { ns: 'u.bob' } })
 })

@@ -8,7 +8,13 @@ import { DATA_LIMITS } from '../calls/data-folder'
 import { PROGRAM_DATA, PROGRAMS, type Program, type ProgramStore } from '../program/program-store'
 import { dataFiles, programFiles, replaceData, replaceProgram } from './installed-files'
 import { newTrust, originOf, ownerOf, signatureOf } from './origins'
-import { digestOf, PACKAGE_LIMITS, readContent, writePackage } from './package-file'
+import {
+  digestOf,
+  PACKAGE_LIMITS,
+  type PackageContent,
+  readContent,
+  writePackage,
+} from './package-file'
 import type { Publishers } from './publishers'
 
 /** Beside the programs, so that the notes hold everything. */
@@ -122,20 +128,26 @@ export class Backups {
     const pkg = path.slice(FOLDER.length + 1).split('/')[0] ?? ''
     const installed = this.programs.find(account.id, pkg)
     if (installed && !this.isBackedUp(account, installed)) this.copy(account, pkg, 'pre-restore')
+    const isHere = digestOf(programFiles(files, pkg)) === content.digest
     files.atomically(() => {
       replaceProgram(files, pkg, content.program)
       replaceData(files, pkg, content.data)
     })
     const { record, save, manifest } = this.programs.get(account.id, pkg)
+    // Where only the data were others, the program stays whose it is: older backups don't say that.
+    if (!isHere) this.takeOrigin(account, record, content)
+    record.copy = { path, state: this.stateOf(account, pkg) }
+    save()
+    return { version: manifest.version }
+  }
+
+  private takeOrigin(account: Account, record: Program['record'], content: PackageContent): void {
     const user = this.publishers.of(account)
     // The user also signs what they have changed of others' programs: that stays theirs.
     const isOfUser = content.origin?.publicKey === user.publicKey
     const origin = isOfUser ? content.cameFrom : originOf(content)
     if (ownerOf({ origin }, user) !== ownerOf(record, user)) Object.assign(record, newTrust())
     record.origin = origin
-    record.copy = { path, state: this.stateOf(account, pkg) }
-    save()
-    return { version: manifest.version }
   }
 
   private copy(account: Account, pkg: string, reason: Reason): void {
