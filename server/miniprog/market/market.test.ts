@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { signInTo, startTestServer } from '../../test-server'
 import { serviceOf } from '../test-programs'
@@ -35,4 +38,22 @@ test('a program of the market is installed with its sample data, changed and bro
   const again = { token: upgrade.token, acceptRisk: false }
   expect((await service.send('POST', '/market/habits/upgrade', again)).status).toBe(200)
   expect((await service.send('GET', '/market/nothing')).data.code).toBe('NOT_FOUND')
+})
+
+test('a program of the market is still one of its own after the server has started anew', async () => {
+  const stateFolder = mkdtempSync(join(tmpdir(), 'orbel-market-'))
+  const inOneRun = async (use: (service: ReturnType<typeof serviceOf>) => Promise<unknown>) => {
+    const run = await startTestServer({ stateFolder })
+    await use(serviceOf(await signInTo(run)))
+    await run.stop()
+  }
+  await inOneRun(async (service) => {
+    await service.send('DELETE', '/apps/habits')
+    await service.send('POST', '/market/habits/install', {})
+  })
+  await inOneRun(async (service) => {
+    const { installed } = (await service.send('GET', '/market/habits')).data.app
+    expect(installed).toMatchObject([{ pkg: 'habits', fromMarket: true }])
+  })
+  rmSync(stateFolder, { recursive: true })
 })

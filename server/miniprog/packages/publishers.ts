@@ -58,10 +58,7 @@ export class Publishers {
 
   /** Publishes what comes with the server. */
   official(): Publisher {
-    const keys = this.state.record<PublisherRecord>('miniprog-publisher', () =>
-      this.create(OFFICIAL),
-    )
-    return this.publisher('orbel', keys.value)
+    return this.publisher('orbel', this.record('miniprog-publisher', () => OFFICIAL).value)
   }
 
   about(account: Account): MiniprogPublisher {
@@ -91,9 +88,12 @@ export class Publishers {
 
   private recordOf(account: Account) {
     const name = `${account.id}/miniprog-publisher`
-    const record = this.state.record<PublisherRecord>(name, () =>
-      this.create(this.freeHandle(account.username)),
-    )
+    return this.record(name, () => this.freeHandle(account.username))
+  }
+
+  /** Saved from the start: with other keys, nobody would know whose the installed programs are. */
+  private record(name: string, handle: () => string) {
+    const record = this.state.record<PublisherRecord>(name, () => this.create(handle()))
     record.save()
     return record
   }
