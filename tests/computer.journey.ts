@@ -1,6 +1,16 @@
 import type { Page } from '@playwright/test'
 import { DEMO_PASSWORD, signInTo } from '../server/test-server'
-import { answerQuestion, button, editQuestion, expect, openModule, signIn, test } from './orbel-app'
+import {
+  answerQuestion,
+  button,
+  editQuestion,
+  expect,
+  openModule,
+  playMicrophone,
+  signIn,
+  test,
+  withholdLastWords,
+} from './orbel-app'
 
 async function openTask(page: Page, computer: string, task: string): Promise<void> {
   await page.getByRole('tab', { name: 'Computer' }).click()
@@ -167,6 +177,23 @@ test.describe('while an agent writes', () => {
     await page.locator('.m-message-edit').getByRole('button', { name: '发送' }).tap()
     await expect(reply).toContainText('scripted model')
     await expect(page.getByText('/play long 600')).toBeHidden()
+  })
+
+  test('what the user says just before they leave the computers arrives in its task', async ({
+    page,
+  }) => {
+    await page.addInitScript(playMicrophone)
+    await withholdLastWords(page)
+    await signIn(page)
+    await openTask(page, 'Studio Mac', 'Ideas for Saturday')
+    await button(page, 'Voice input').tap()
+    await page.getByText('Hold to talk').hover()
+    await page.mouse.down()
+    await expect(page.getByText('What should I')).toBeVisible()
+    await page.mouse.up()
+    await page.getByRole('tab', { name: 'This device' }).tap()
+    await openTask(page, 'Studio Mac', 'Ideas for Saturday')
+    await expect(page.locator('.m-message.is-user')).toContainText('What should I')
   })
 
   test('what waits for the end of a reply goes out though the app was killed', async ({

@@ -36,6 +36,15 @@ export function playMicrophone(): void {
   }
 }
 
+/** Nobody tells the app that the user's last words were the last: it waits for more. */
+export const withholdLastWords = (page: Page) =>
+  page.routeWebSocket(/speech/, (socket) => {
+    const service = socket.connectToServer()
+    socket.onMessage((message) => {
+      if (typeof message !== 'string') service.send(message)
+    })
+  })
+
 /** Each journey has the built app and a server of its own. */
 export const test = base.extend<Fixtures>({
   modelPace: [0, { option: true }],

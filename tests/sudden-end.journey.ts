@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { button, expect, playMicrophone, signIn, test, write } from './orbel-app'
+import { button, expect, playMicrophone, signIn, test, withholdLastWords, write } from './orbel-app'
 
 /** From the moment that a message is shown, as a fixed choice of many that were tried. */
 const MOMENTS_MS = [0, 15, 60, 250]
@@ -83,13 +83,7 @@ test('what was sent is back in the composer when its chat was still being made',
 
 test('what was just spoken is kept, before what was typed since', async ({ page }) => {
   await page.addInitScript(playMicrophone)
-  // The app waits for more words, as nobody hears that these were the last.
-  await page.routeWebSocket(/speech/, (socket) => {
-    const service = socket.connectToServer()
-    socket.onMessage((message) => {
-      if (typeof message !== 'string') service.send(message)
-    })
-  })
+  await withholdLastWords(page)
   await signIn(page)
   await button(page, 'New chat').first().tap()
   await page.locator('.m-composer-idle').tap()

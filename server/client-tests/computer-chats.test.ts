@@ -1,4 +1,4 @@
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { MobileClient } from '@/client/mobile-client'
 import { clearHarnessAccessKeys } from '@/computer/link/access-keys'
@@ -405,15 +405,14 @@ test('what waits for a computer outlives the page that it was written on', async
   await start(1)
   await phone.openTask('empty')
   const keep = () => keepOutbox(phone.chat.core, 'demo', phone.chat.sending.queueAgain)
-  const stop = keep()
+  keep()
   await phone.send('/play think')
   await phone.send('And then?')
   const left = whatIsOpen(phone.chat.core, 'demo')
-  stop()
   phone.end()
 
   phone = new ComputerPhone(client)
-  onTestFinished(keep())
+  keep()
   await phone.chat.resume(JSON.parse(JSON.stringify(left)))
   await phone.untilIdle()
   expect(await askedIn('empty')).toEqual(['/play think', 'And then?'])

@@ -88,7 +88,7 @@ export function ComputerChatScreen(props: ComputerChatScreenProps) {
 function useReturn(chat: ComputerChat, account: string, accountId: string | null): void {
   const client = useClient()
   const [left] = useState(readLeftOpen)
-  useEffect(() => keepOutbox(chat.core, accountId, chat.sending.queueAgain), [chat, accountId])
+  useEffect(() => void keepOutbox(chat.core, accountId, chat.sending.queueAgain), [chat, accountId])
   useEffect(() => {
     const { core } = chat
     if (left?.account === account) void chat.resume(left)

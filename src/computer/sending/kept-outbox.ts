@@ -23,22 +23,25 @@ const withoutPreviews = (outbox: readonly OutgoingTurn[]): OutgoingTurn[] =>
 export const keptFromFiles = (outbox: readonly OutgoingTurn[]): OutgoingTurn[] =>
   withoutPreviews(outbox.filter((turn) => !isHarmless(turn)))
 
+/** By file: ends the following of the last screen. */
+const stopFollowing = new Map<string, () => void>()
+
 /**
  * Keeps in a file what no computer has taken yet, for a phone that ends the app forgets what the page
  * had stored, and another tab may have changed it since. `onLeftOver` gets what was left there last.
- * Returns how to stop.
+ * Goes on until another screen follows: the last words of a spoken message may come when its own has gone.
  */
 export function keepOutbox(
   { store }: Pick<ComputerCore, 'store'>,
   account: string | null,
   onLeftOver: (turns: OutgoingTurn[]) => void,
-): () => void {
+): void {
   const path = `${profileRoot(account)}/computer-outbox.json`
-  let stop = () => {}
-  let isOver = false
+  void inTurn(() => readDataTextFile(path)).then((text) => {
+    stopFollowing.get(path)?.()
+    let written = text ?? '[]'
+    onLeftOver(latest.get(path) ?? (asList(parseJson(written)) as OutgoingTurn[]))
 
-  function follow(inFile: string): void {
-    let written = inFile
     let known: OutgoingTurn[] | undefined
     const keep = () => {
       const { outbox } = store.get()
@@ -54,17 +57,6 @@ export function keepOutbox(
       )
     }
     keep()
-    stop = store.subscribe(keep)
-  }
-
-  void inTurn(() => readDataTextFile(path)).then((text) => {
-    if (isOver) return
-    const inFile = text ?? '[]'
-    onLeftOver(latest.get(path) ?? (asList(parseJson(inFile)) as OutgoingTurn[]))
-    follow(inFile)
+    stopFollowing.set(path, store.subscribe(keep))
   })
-  return () => {
-    isOver = true
-    stop()
-  }
 }
