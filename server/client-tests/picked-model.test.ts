@@ -12,6 +12,8 @@ const DEEP = 'online:deep'
 
 interface OpenChat {
   sessionId: string
+  /** The next reply goes on only at the end. */
+  hold: () => void
   send: (content: string, modelId?: string) => Promise<unknown>
   insert: (content: string, modelId?: string) => Promise<unknown>
 }
@@ -19,16 +21,16 @@ interface OpenChat {
 test.each<[string, (chat: OpenChat) => Promise<unknown>]>([
   [
     'written during its first reply',
-    async ({ send, insert }) => {
-      endpoint.holdNextAnswer()
+    async ({ hold, send, insert }) => {
+      hold()
       await send('Two', DEEP)
       await insert('Three')
     },
   ],
   [
     'written after one that was picked for during a reply',
-    async ({ send, insert }) => {
-      endpoint.holdNextAnswer()
+    async ({ hold, send, insert }) => {
+      hold()
       await send('Two')
       await insert('Three', DEEP)
       await insert('Four')
@@ -61,11 +63,22 @@ test.each<[string, (chat: OpenChat) => Promise<unknown>]>([
   await expect.poll(() => client.isSessionTurnActive(sessionId)).toBe(false)
   client.account.offerModels([DEEP, 'online:auto'].map((name) => ({ name, multiplier: 1 })))
   request.mockClear()
+  endpoint.requests.length = 0
+  let letGo = () => {}
+  const hold = () => {
+    letGo = endpoint.holdNextAnswer()
+  }
 
-  await talk({ sessionId, send, insert })
+  await talk({ sessionId, hold, send, insert })
   const models = request.mock.calls
     .filter(([url]) => /\/(turns|insert)(\?.*)?$/.test(String(url)))
     .map(([, init]) => JSON.parse(String(init?.body)).modelId)
   expect(models.slice(models.indexOf('deep'))).toEqual(['deep', 'deep'])
   expect(client.getSessionSync(sessionId)?.modelId).toBe(DEEP)
+
+  // The server reports what it still waits for when the endpoint ends, and a report after the last test
+  // fails the whole run.
+  letGo()
+  const asked = client.getSessionSync(sessionId)?.messages.filter(({ role }) => role === 'user')
+  await expect.poll(() => endpoint.requests).toHaveLength((asked?.length ?? 0) - 1)
 })
