@@ -37,12 +37,13 @@ export async function workFor(page: Page, act: () => Promise<void>): Promise<num
 
 /**
  * How long the page could not answer the user, at most: the longest task of its main thread, in
- * milliseconds of a processor, so that other programs on the machine hardly change it.
+ * milliseconds of a processor, so that other programs on the machine hardly change it. The browser clears
+ * away the garbage of all its work in one go, by chance in this task or that: it doesn't count.
  */
 export async function longestTaskOf(page: Page, act: () => Promise<void>): Promise<number> {
   const browser = page.context().browser()
   if (!browser) throw new Error('The page has no browser.')
-  await browser.startTracing(page, { categories: ['toplevel'] })
+  await browser.startTracing(page, { categories: ['toplevel', 'devtools.timeline', 'v8'] })
   let trace: Buffer
   try {
     await act()
@@ -52,17 +53,26 @@ export async function longestTaskOf(page: Page, act: () => Promise<void>): Promi
   const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: TraceEvent[] }
   const threadOf = ({ pid, tid }: TraceEvent) => `${pid} ${tid}`
   const pages = traceEvents.filter(({ args }) => args.name === 'CrRendererMain').map(threadOf)
-  const tasks = traceEvents.filter(({ name }) => name === 'ThreadControllerImpl::RunTask')
   // Other pages that are open do next to nothing meanwhile.
-  return Math.max(
-    ...tasks.filter((it) => pages.includes(threadOf(it))).map(({ tdur = 0 }) => tdur / 1000),
-  )
+  const inPage = traceEvents.filter((event) => pages.includes(threadOf(event)))
+  const tasks = inPage.filter(({ name }) => name === 'ThreadControllerImpl::RunTask')
+  const clearings = inPage.filter(({ name }) => name === 'MajorGC')
+  const ownWork = (task: TraceEvent) =>
+    clearings
+      .filter((it) => threadOf(it) === threadOf(task) && it.ts >= task.ts && it.ts < endOf(task))
+      .reduce((work, { tdur = 0 }) => work - tdur, task.tdur ?? 0)
+  return Math.max(...tasks.map((task) => ownWork(task) / 1000))
 }
+
+const endOf = ({ ts, dur = 0 }: TraceEvent) => ts + dur
 
 interface TraceEvent {
   name: string
   pid: number
   tid: number
+  /** In microseconds of the clock. */
+  ts: number
+  dur?: number
   /** In microseconds of a processor. */
   tdur?: number
   args: { name?: string }
