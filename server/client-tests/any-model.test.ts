@@ -153,3 +153,11 @@ for (const kind of kinds) {
     await expect.poll(async () => (await listed())?.title).toBe('A trip')
   })
 }
+
+test('a local reply that broke off goes on, though the model answers only the user', async () => {
+  endpoint.answers.push(cutShort, streamed([{ content: 'tence.' }]))
+  const { sessionId, reply } = await ask('local')
+  await client.continueChat({ sessionId, assistantMessageId: reply.id })
+  const whole = { content: 'Half a sentence.', turnOutcome: 'complete' }
+  expect(await replyOf(sessionId)).toMatchObject(whole)
+})

@@ -7,6 +7,7 @@ import {
   type CompletionRequest,
   type LanguageModel,
   ModelError,
+  type ModelMessage,
 } from './completion'
 import { translateToolNames } from './tool-names'
 
@@ -24,6 +25,15 @@ const OPTIONS: Record<string, string | undefined> = {
   temperature: undefined,
   reasoning_effort: undefined,
 }
+
+const GO_ON: ModelMessage = {
+  role: 'user',
+  content: 'Go on exactly where your last message breaks off, and repeat nothing of it.',
+}
+
+/** Many models refuse to speak after themselves: when a reply is to go on, somebody has to ask for it. */
+const endingWithUser = (messages: ModelMessage[]): ModelMessage[] =>
+  messages.at(-1)?.role === 'assistant' ? [...messages, GO_ON] : messages
 
 /** A model behind a chat-completions endpoint. */
 export function endpointModel(endpoint: Endpoint): LanguageModel {
@@ -44,7 +54,8 @@ export function endpointModel(endpoint: Endpoint): LanguageModel {
       // Strict endpoints refuse members they don't know.
       const { metadata: _, ...rest } = request
       const names = translateToolNames(rest)
-      const whole = { ...names.encode(rest), model: endpoint.name, stream: true }
+      const messages = endingWithUser(rest.messages)
+      const whole = { ...names.encode({ ...rest, messages }), model: endpoint.name, stream: true }
       for (;;) {
         const body = withoutRefused(whole)
         const response = await send(endpoint, body, signal)

@@ -111,12 +111,13 @@ test('an unreachable model is a clear failure, not a refused sign-in', async () 
   expect((await response.json()).error.message).toContain('ORBEL_LLM_URL')
 })
 
-test('the scripted model answers in the language of the question, and fails when asked to', async () => {
+test('the scripted model answers in the language of the question, goes on, and fails when asked to', async () => {
   const server = await startTestServer()
   running.push(server)
   const { modelKey } = await signInTo(server, { username: 'local' })
-  const reply = async (content: string) => {
-    const response = await ask(server, modelKey, { messages: [{ role: 'user', content }] })
+  const reply = async (content: string, ...later: object[]) => {
+    const messages = [{ role: 'user', content }, ...later]
+    const response = await ask(server, modelKey, { messages })
     return {
       status: response.status,
       code: response.headers.get('x-orbel-error-code'),
@@ -124,6 +125,8 @@ test('the scripted model answers in the language of the question, and fails when
     }
   }
   expect((await reply('Who are you?')).body.choices[0].message.content).toContain('scripted model')
+  const begun = { role: 'assistant', content: '**1.** The pa' }
+  expect((await reply('/play long', begun)).body.choices[0].message.content).toMatch(/^th follows/)
   expect((await reply('你是谁？')).body.choices[0].message.content).toContain('脚本模型')
   expect(await reply('/play error credit')).toMatchObject({
     status: 402,

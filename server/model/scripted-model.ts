@@ -27,7 +27,7 @@ export function scriptedModel(pace: number): LanguageModel {
     async complete(request, { signal, language } = {}) {
       const scene = readScene(request, language)
       const sideTask = answerSideTask(request)
-      const steps = sideTask === undefined ? answer(scene) : [{ say: sideTask }]
+      const steps = sideTask === undefined ? restOf(answer(scene), request) : [{ say: sideTask }]
       if (request.reasoning_effort === 'high' && scene.round === 0) steps.unshift(...ponder(scene))
       const tempo = pace * (/\bslow\b/.test(scene.text) ? SLOWLY : 1)
       if (tempo > 0) await delay(FIRST_WORD_MS * tempo, undefined, { signal })
@@ -36,6 +36,15 @@ export function scriptedModel(pace: number): LanguageModel {
       return play(steps, tempo, signal)
     },
   }
+}
+
+/** A reply that is to go on stands last in the conversation: what it has said isn't said again. */
+function restOf(steps: Step[], { messages }: CompletionRequest): Step[] {
+  const last = messages.at(-1)
+  const said = last?.role === 'assistant' ? textOf(last) : ''
+  return steps.map((step) =>
+    'say' in step && step.say.startsWith(said) ? { say: step.say.slice(said.length) } : step,
+  )
 }
 
 async function* play(steps: Step[], tempo: number, signal?: AbortSignal) {

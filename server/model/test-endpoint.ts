@@ -88,6 +88,7 @@ function faultOf(request: EndpointRequest): string | undefined {
     if (answers.length !== 1) return `The tool call ${id} has ${answers.length} results`
     if (!/^\{.*\}$/s.test(JSON.stringify(safeParse(call.arguments)))) return 'Invalid arguments'
   }
+  if (messages.at(-1)?.role === 'assistant') return 'The conversation must end with a user message'
   const isEmpty = ({ content, tool_calls }: ModelMessage) => !content?.length && !tool_calls
   return messages.some(isEmpty) ? 'A message must not be empty' : undefined
 }
