@@ -76,6 +76,21 @@ test('a reward raises the credits as soon as it is claimed', async ({ page }) =>
   await expect(page.getByRole('region', { name: 'Credit reward' })).toHaveCount(0)
 })
 
+test('dismissed rewards count no longer, and stay in their list', async ({ page }) => {
+  await signIn(page)
+  await openModule(page, 'Settings')
+  const rewards = page.getByRole('button', { name: /^Rewards/ })
+  const list = page.getByRole('dialog', { name: 'Rewards' })
+  await rewards.tap()
+  for (const name of [/feedback/, /Spring/, /started/]) {
+    await list.getByRole('button', { name }).tap()
+    await button(page, "Don't remind me again").tap()
+  }
+  await expect(list.getByText('reminders off')).toHaveCount(3)
+  await button(page, 'Close').tap()
+  await expect(rewards).toHaveCount(0)
+})
+
 test('an account can be given up, and kept after all', async ({ page }) => {
   page.on('dialog', (dialog) => dialog.accept())
   await signIn(page)

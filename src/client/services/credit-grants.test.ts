@@ -46,6 +46,10 @@ it('forgets a grant only when it is dismissed for good', async () => {
   expect(account.state.creditGrants?.items).toHaveLength(1)
   expect(await members.dismissCreditGrant('g1')).toBe(true)
   expect(account.state.creditGrants).toEqual({ count: 3, items: [] })
+
+  answer = { status: 200, body: { items: [{ ...grant, dismissed: true }] } }
+  expect(await members.listCreditGrants({ includeDismissed: true })).toMatchObject({ count: 1 })
+  expect(account.state.creditGrants).toEqual({ count: 0, items: [] })
 })
 
 it('keeps an answer from the account that signed in meanwhile', async () => {

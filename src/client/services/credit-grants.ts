@@ -41,7 +41,9 @@ export function creditGrantMembers(
       if (!auth) return null
       const creditGrants = await fetchCreditGrants(auth, options)
       if (creditGrants && account.isSignedInWith(auth)) {
-        account.change({ creditGrants })
+        // The account holds what the user is reminded of.
+        const items = creditGrants.items.filter(({ dismissed }) => !dismissed)
+        account.change({ creditGrants: { count: items.length, items } })
       }
       return creditGrants
     },

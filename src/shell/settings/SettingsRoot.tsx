@@ -72,7 +72,7 @@ export function SettingsRoot({
               {t('auth.credits')}: {creditsText(user)}
             </p>
           </div>
-          {grantCount > 0 && <RewardsButton count={grantCount} />}
+          <RewardsButton count={grantCount} />
         </div>
       </Section>
 
@@ -134,14 +134,17 @@ function SignOutButton() {
   )
 }
 
+/** Its list stays open when the last reward that counts is claimed or dismissed there. */
 function RewardsButton({ count }: { count: number }) {
   const { t } = useI18n()
   const [open, setOpen] = useState(false)
   return (
     <>
-      <button type="button" className="m-button is-small" onClick={() => setOpen(true)}>
-        {t('credit_grant.rewards_menu', { count })}
-      </button>
+      {count > 0 && (
+        <button type="button" className="m-button is-small" onClick={() => setOpen(true)}>
+          {t('credit_grant.rewards_menu', { count })}
+        </button>
+      )}
       {open && <CreditGrantRewardsList onClose={() => setOpen(false)} />}
     </>
   )
