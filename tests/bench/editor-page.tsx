@@ -7,7 +7,7 @@ import { createRoot } from 'react-dom/client'
 import { ClientProvider } from '@/client/ClientProvider'
 import type { MobileClient } from '@/client/mobile-client'
 import { VaultEditor } from '@/notes/editor/VaultEditor'
-import { LinkedFiles } from '@/notes/note/linked-files/linked-files'
+import { LinkedFiles } from '@/vault/files/linked-files'
 
 const PARAGRAPH = `Some words of a note with a [[Note 12#Goals|link]], an *emphasis* and a formula $a^2 + b^2$.
 They go on in the next line, for as long as there is something to tell about the day.

@@ -5,19 +5,59 @@ import { openTestVault, readTestVault } from './test-vault'
 it('renames a note in all links to it, whatever their form', async () => {
   const client = await openTestVault({
     'a/Note.md': 'I am [[Note]]',
-    'x.md': '[[note.md#Top]] [[a/Note|the note]] [[Notes]]',
+    'x.md': '[[note.md#Top]] [[a/Note|the note]] [[Notes]] [it](note.md) `run[0](note)`',
     'x.sync-conflict-phone.md': '[[Note]]',
   })
   expect(await client.vaultRename('a/Note.md', '/b/Other.md')).toEqual({
     oldPath: 'a/Note.md',
     newPath: 'b/Other.md',
-    updatedLinks: 3,
+    updatedLinks: 4,
   })
   expect(await readTestVault(client)).toEqual({
     'b/Other.md': 'I am [[Other]]',
-    'x.md': '[[Other.md#Top]] [[b/Other|the note]] [[Notes]]',
+    'x.md': '[[Other.md#Top]] [[b/Other|the note]] [[Notes]] [it](b/Other.md) `run[0](note)`',
     // The copies of other devices stay as they are.
     'x.sync-conflict-phone.md': '[[Note]]',
+  })
+})
+
+it('follows what a link led to, also where another note has the same name', async () => {
+  const client = await openTestVault({
+    'home/Tasks.md': '',
+    'home/week.md': '[[Tasks]] [these](Tasks.md#Top) [[work/Tasks]] [those](../work/Tasks.md#Top)',
+    'work/Tasks.md': '[[Tasks]] [up](Tasks.md) [[top]]',
+    'home/log.md': '[[top]]',
+    'top.md': '',
+    // Nobody knows which tasks it means.
+    'year.md': '[[Tasks]] [[week]]',
+  })
+  await client.vaultRename('work/Tasks.md', 'work/Done.md')
+  await client.vaultRename('home/week.md', 'home/Done.md')
+  await client.vaultRename('top.md', 'log.md')
+  expect(await readTestVault(client)).toEqual({
+    'home/Tasks.md': '',
+    'home/Done.md': '[[Tasks]] [these](Tasks.md#Top) [[../work/Done]] [those](../work/Done.md#Top)',
+    'work/Done.md': '[[Done]] [up](Done.md) [[log]]',
+    'home/log.md': '[[../log]]',
+    'log.md': '',
+    'year.md': '[[Tasks]] [[home/Done]]',
+  })
+})
+
+it('reads links as the app opens them: letter case can matter, and where their note was', async () => {
+  const client = await openTestVault({
+    'Plan.md': '[[plan]] [[Plan]]',
+    'plan.md': '',
+    'a/Note.md': 'I am [[Note]]',
+    'b/Note.md': '',
+  })
+  await client.vaultRename('Plan.md', 'Trip.md')
+  await client.vaultRename('a/Note.md', 'b/Other.md')
+  expect(await readTestVault(client)).toEqual({
+    'Trip.md': '[[plan]] [[Trip]]',
+    'plan.md': '',
+    'b/Other.md': 'I am [[Other]]',
+    'b/Note.md': '',
   })
 })
 

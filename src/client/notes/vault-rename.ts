@@ -1,9 +1,19 @@
 import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/cycle/rules/path-rules'
-import { rewriteWikilinksToRenamedNote } from '@/vault/files/note-links'
-import { normalizeVaultPath, vaultBasename, vaultDirname } from '@/vault/files/vault-paths'
+import { LinkedFiles } from '@/vault/files/linked-files'
+import {
+  rewriteMarkdownLinksToRenamedNote,
+  rewriteWikilinksToRenamedNote,
+  toWikilinkTarget,
+} from '@/vault/files/note-links'
+import {
+  normalizeVaultPath,
+  relativeVaultPath,
+  vaultBasename,
+  vaultDirname,
+} from '@/vault/files/vault-paths'
 import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'
 import { movedFiles, rewriteLinksAfterMove } from './moved-links'
-import { isNote, listFilePaths, listNotes, rewriteLinks, type UpdatedNote } from './note-texts'
+import { isNote, listFilePaths, rewriteLinks, type UpdatedNote } from './note-texts'
 import { assertPathAllowed, PATH_TAKEN, type Vault } from './vault'
 
 export interface VaultRenameMembers {
@@ -29,17 +39,34 @@ export function vaultRenameMembers(vault: Vault): VaultRenameMembers {
 
   async function rewriteLinksToNote(oldPath: string, newPath: string): Promise<UpdatedNote[]> {
     if (!isNote(oldPath) || !isNote(newPath)) return []
+    const files = await listFilePaths(vaultFS)
+    const filesBefore = new LinkedFiles(files.map((path) => (path === newPath ? oldPath : path)))
+    const filesNow = new LinkedFiles(files)
     const oldPathLower = oldPath.toLowerCase()
     const names = {
       oldBaseLower: withoutEnding(vaultBasename(oldPathLower)),
       oldPathLower,
       oldPathNoExtLower: withoutEnding(oldPathLower),
-      newBase: withoutEnding(vaultBasename(newPath)),
       newPath,
     }
-    return rewriteLinks(vaultFS, await listNotes(vaultFS), (text, path) =>
-      rewriteWikilinksToRenamedNote(text, { ...names, referrerDir: vaultDirname(path) }),
-    )
+    const newName = withoutEnding(vaultBasename(newPath))
+
+    return rewriteLinks(vaultFS, files.filter(isNote), (text, path) => {
+      const referrerDir = vaultDirname(path)
+      const pathBefore = path === newPath ? oldPath : path
+      const renamed = {
+        ...names,
+        referrerDir,
+        // Where the name alone would lead to another note, the link has to say the path.
+        newBase: leadsTo(newPath, filesNow, path, toWikilinkTarget(newName))
+          ? newName
+          : relativeVaultPath(referrerDir, withoutEnding(newPath)),
+        isMeant: (target: string) => leadsTo(oldPath, filesBefore, pathBefore, target),
+      }
+      const wikilinks = rewriteWikilinksToRenamedNote(text, renamed)
+      const markdown = rewriteMarkdownLinksToRenamedNote(wikilinks.content, renamed)
+      return { content: markdown.content, count: wikilinks.count + markdown.count }
+    })
   }
 
   return vault.changing<VaultRenameMembers>({
@@ -89,6 +116,12 @@ export function vaultRenameMembers(vault: Vault): VaultRenameMembers {
       return { path }
     },
   })
+}
+
+/** Where several notes have the name, nobody knows which is meant. */
+function leadsTo(path: string, files: LinkedFiles, notePath: string, target: string): boolean {
+  const [found, ...others] = files.linked(target, { notePath, listedFolder: '' })
+  return found === path && others.length === 0
 }
 
 const withoutEnding = (notePath: string) => notePath.slice(0, -'.md'.length)

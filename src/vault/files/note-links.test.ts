@@ -117,6 +117,7 @@ it.each([
   ['50% off (1).png', '50%25%20off%20%281%29.png'],
   ['50% #2.png', '50%25%20%232.png'],
   ['C#.md', 'C%23.md'],
+  ['you | me.md', 'you%20%7C%20me.md'],
   ['100%.png', '100%.png'],
   ['5%25.png', '5%2525.png'],
 ])('writes the file %s as the address %s, which leads there', (name, address) => {

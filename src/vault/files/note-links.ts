@@ -5,9 +5,9 @@ import { joinVaultPath, normalizeVaultPath, relativeVaultPath, vaultDirname } fr
 
 /**
  * A path as markdown writes it between round brackets: a blank or a bracket would end it, the others
- * could begin a heading, a link, a formula or code.
+ * could begin a heading, a link, a formula, code or a cell of a table.
  */
-export const toLinkAddress = (path: string): string => encodeSigns(path, /[\s()#[\]$`]/g)
+export const toLinkAddress = (path: string): string => encodeSigns(path, /[\s()#[\]$`|]/g)
 
 /** A path between double brackets, where "#" begins a heading, "|" the shown words, "]" the end. */
 export const toWikilinkTarget = (path: string): string => encodeSigns(path, /[[\]|#]/g)
@@ -132,6 +132,8 @@ interface WikilinkRenameTarget {
   newPath: string
   /** The folder of the note that is being rewritten. */
   referrerDir: string
+  /** Whether a link that names the note led to it, and not to another one of that name. */
+  isMeant?(target: string): boolean
 }
 
 /** A link keeps its manner: by name or by path, with ".md" or without. */
@@ -141,11 +143,25 @@ export function rewriteWikilinksToRenamedNote(
 ): LinkRewriteResult {
   const { newBase, newPath, referrerDir } = renamed
   return rewriteTargets(text, WIKI, (target) => {
-    if (!namesRenamedNote(target, renamed)) return undefined
+    if (!meansRenamedNote(target, renamed)) return undefined
     if (target.includes('/')) return relativeVaultPath(referrerDir, newPath.replace(/\.md$/, ''))
     return /\.md$/i.test(target) ? `${newBase}.md` : newBase
   })
 }
+
+/** Those with ".md" alone: without it, `run[0](plan)` in a piece of code would be a link. */
+export function rewriteMarkdownLinksToRenamedNote(
+  text: string,
+  renamed: WikilinkRenameTarget,
+): LinkRewriteResult {
+  const newTarget = relativeVaultPath(renamed.referrerDir, renamed.newPath)
+  return rewriteTargets(text, MARKDOWN, (target) =>
+    /\.md$/i.test(target) && meansRenamedNote(target, renamed) ? newTarget : undefined,
+  )
+}
+
+const meansRenamedNote = (target: string, renamed: WikilinkRenameTarget): boolean =>
+  namesRenamedNote(target, renamed) && renamed.isMeant?.(target) !== false
 
 function namesRenamedNote(target: string, renamed: WikilinkRenameTarget): boolean {
   const { oldBaseLower, oldPathLower, oldPathNoExtLower, referrerDir } = renamed

@@ -9,6 +9,7 @@ import {
   removeImageEmbeds,
   rewriteImageEmbedsAfterRename,
 } from '@/vault/files/image-embeds'
+import type { LinkedFiles } from '@/vault/files/linked-files'
 import { vaultFileKind } from '@/vault/files/vault-file-kind'
 import {
   joinVaultPath,
@@ -18,7 +19,6 @@ import {
   vaultDisplayName,
 } from '@/vault/files/vault-paths'
 import type { OpenNoteView } from '../use-open-note'
-import type { LinkedFiles } from './linked-files'
 
 interface PressedImage {
   path: string

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import { LinkedFiles } from './linked-files'
+import { LinkedFiles } from '@/vault/files/linked-files'
 
 const NOTHING_KNOWN = new LinkedFiles([])
 
