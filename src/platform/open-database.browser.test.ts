@@ -10,13 +10,18 @@ it('tells a request that was cut off by leaving the page from one that failed', 
   await vi.advanceTimersByTimeAsync(1000)
   // Only now has the next page answered.
   window.dispatchEvent(new Event('pagehide'))
-  await vi.advanceTimersByTimeAsync(60_000)
+  // However long the user is away: timers rest meanwhile.
+  await vi.advanceTimersByTimeAsync(1000)
   expect(answer).not.toHaveBeenCalled()
   window.dispatchEvent(new Event('pageshow'))
   await vi.advanceTimersByTimeAsync(0)
   expect(answer).toHaveBeenCalledWith(true)
 
   void wasLeft().then(answer)
+  // Every page is shown once without having been left.
+  window.dispatchEvent(new Event('pageshow'))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(answer).toHaveBeenCalledTimes(1)
   await vi.advanceTimersByTimeAsync(60_000)
   expect(answer).toHaveBeenLastCalledWith(false)
 })

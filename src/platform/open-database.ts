@@ -52,7 +52,14 @@ const LEAVING_MS = 5_000
 /** For a request that has failed: whether the user has left the page since. Pending until they are back. */
 export async function wasLeft(): Promise<boolean> {
   const visit = here
-  await new Promise((end) => setTimeout(end, LEAVING_MS))
+  const hold = new AbortController()
+  await new Promise<void>((end) => {
+    setTimeout(end, LEAVING_MS)
+    // The timer rests while the user is away. A page is also shown when it has just been loaded.
+    const comeBack = () => visit !== here && end()
+    globalThis.addEventListener?.('pageshow', comeBack, { signal: hold.signal })
+  })
+  hold.abort()
   await here
   return visit !== here
 }

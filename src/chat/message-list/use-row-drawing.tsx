@@ -75,7 +75,7 @@ export function useRowDrawing(
           key={msg.id}
           edit={edit}
           editing={editing}
-          laterCount={removedByEdit(chat?.messages ?? [], msg.id).length - 1}
+          laterCount={chat ? removedByEdit(chat, msg.id).length - 1 : 0}
           models={composer.canChooseModel ? composer.models : []}
         />
       )

@@ -1,6 +1,8 @@
 import { useEffect, useRef } from 'react'
+import type { SessionDetail } from '@/client/chats/session-records'
 import { CloudChatCancelledError } from '@/client/cloud-turn/sending'
 import type { RunningTurn } from '@/client/turns/running-turns'
+import { repliesToEarlier } from '@/engine/free-chat/reply-debt'
 import { askWhenSeen } from '@/foundation/ask'
 import { untilAborted } from '@/foundation/async/until-aborted'
 import { useLatest } from '@/foundation/async/use-latest'
@@ -38,11 +40,19 @@ export interface MessageEditing {
   submitEditMessage: () => Promise<void>
 }
 
-/** The message and what follows it: all that an edit removes. What could not be sent stays. */
-export const removedByEdit = (messages: readonly ChatMessage[], messageId: string) =>
-  messages
+/**
+ * The message and what follows it: all that an edit removes. What could not be sent stays, and in chats on
+ * this device so do replies to earlier messages.
+ */
+export function removedByEdit(
+  { messages, cloudChat }: Pick<SessionDetail, 'messages' | 'cloudChat'>,
+  messageId: string,
+): ChatMessage[] {
+  const kept = cloudChat ? [] : repliesToEarlier(messages, messageId)
+  return messages
     .slice(messages.findIndex(({ id }) => id === messageId))
-    .filter(({ clientDelivery }) => clientDelivery !== 'failed')
+    .filter((message) => message.clientDelivery !== 'failed' && !kept.includes(message))
+}
 
 type SentEdit = MessageEdit & Required<Pick<MessageEdit, 'sent'>>
 
@@ -120,7 +130,7 @@ export function useMessageEditing(
     core.takeOver(chat)
     if (client.isSessionTurnActive(sessionId)) throw new Error(t('mobile.chat.busy'))
     if (!chat.messages.some(({ id }) => id === messageId)) throw new CloudChatCancelledError()
-    return removedByEdit(chat.messages, messageId)
+    return removedByEdit(chat, messageId)
   }
 
   /** Says whether there was something to ask: others may have written while the question stood. */

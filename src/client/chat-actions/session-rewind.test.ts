@@ -31,6 +31,14 @@ test('editing removes the message and all that follows, but never under a runnin
   expect(log.record).toHaveBeenCalledTimes(2)
 })
 
+test('a reply to an earlier message outlives the edit of one that was written meanwhile', async () => {
+  const answer = (id: string, to: string) => ({ ...reply(id), replyToMessageIds: [to] })
+  const messages = [user('a'), user('b'), answer('r', 'a'), answer('r2', 'b')]
+  const { chat, rewind } = await hold({ messages })
+  expect(await rewind.truncateSessionLocal('chat', 'b')).toEqual({ removedMessageCount: 2 })
+  expect(chat.messages.map(({ id }) => id)).toEqual(['a', 'r'])
+})
+
 test('a cloud chat is rewound on the server, and loaded when the answer lacks it', async () => {
   const cloud = { cloudChat: true, serverSessionId: 's1', messages: [user('a')] }
   const { chat, sync, rewind } = await hold(cloud)

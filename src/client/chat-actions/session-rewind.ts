@@ -1,5 +1,6 @@
 import { postSessionRewind } from '@/api/chat/cloud-sessions'
 import { loadCloudTranscript } from '@/api/chat/cloud-transcript'
+import { repliesToEarlier } from '@/engine/free-chat/reply-debt'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
@@ -12,7 +13,7 @@ import type { RunningTurns } from '../turns/running-turns'
 
 /** Takes a chat back to before a message, so that the user can write it anew. */
 export interface SessionRewindMembers {
-  /** Removes a user message and all that follows it. */
+  /** Removes a user message and all that follows it, but for replies to earlier ones. */
   truncateSessionLocal(
     sessionId: string,
     userMessageId: string,
@@ -42,8 +43,10 @@ export function sessionRewindMembers({
       chat?.messages.findIndex(({ id, role }) => id === userMessageId && role === 'user') ?? -1
     if (!chat || rewindToIndex < 0) return { removedMessageCount: 0 }
 
-    const removedMessageCount = chat.messages.length - rewindToIndex
-    const messages = chat.messages.slice(0, rewindToIndex)
+    // Their messages would be answered anew, and their agents do their work again.
+    const kept = repliesToEarlier(chat.messages, userMessageId)
+    const messages = [...chat.messages.slice(0, rewindToIndex), ...kept]
+    const removedMessageCount = chat.messages.length - messages.length
     chats.change(chat, { messages, updatedAt: new Date().toISOString() })
     await chats.whenSaved()
     await log.record(sessionId, {

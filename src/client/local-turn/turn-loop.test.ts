@@ -263,3 +263,10 @@ test.each([
   expect(turn.reply.now).toMatchObject({ content, turnOutcome })
   expect(Boolean(turn.reply.now.streamError)).toBe(!isLeft)
 })
+
+test('a failure that the model explains is told at once', async () => {
+  vi.mocked(wasLeft).mockResolvedValue(true)
+  answer('data: {"error":{"message":"Worn out"}}\n\n')
+  await run()
+  expect(turn.reply.now).toMatchObject({ turnOutcome: 'error', streamError: 'Worn out' })
+})

@@ -49,9 +49,10 @@ export async function runLocalTurn(parts: TurnParts, turn: LocalTurn): Promise<v
     else if (isBlankAssistantReply(reply.now)) end.failed(turn, new Error(NO_ANSWER))
     else end.complete(turn)
   } catch (error) {
-    const { httpStatus } = error instanceof ModelCallError ? error.context : {}
-    // A page that is left has its requests cut off, which is no failure.
-    const isCutOff = !httpStatus && (await untilAborted(wasLeft(), signal).catch(() => false))
+    const reason = error instanceof ModelCallError ? error.context : {}
+    // A page that is left has its requests cut off, which is no failure. Nobody says why, then.
+    const mayBeLeft = Object.keys(reason).length === 0
+    const isCutOff = mayBeLeft && (await untilAborted(wasLeft(), signal).catch(() => false))
     const chat = chats.get(token.sessionId)
     // Without a word yet, a free chat begins the reply anew. In others, the user may have it go on.
     if (isCutOff && isBlankAssistantReply(reply.now) && chat && freeChat.isOn(chat)) {
@@ -60,7 +61,7 @@ export async function runLocalTurn(parts: TurnParts, turn: LocalTurn): Promise<v
     if (isCutOff || isAbort(error, signal)) end.stopped(turn)
     else end.failed(turn, error)
     // Why a model refuses the key is not for it to say: the user may have to sign in again.
-    if (httpStatus === 401) void parts.refreshUserData()
+    if (reason.httpStatus === 401) void parts.refreshUserData()
   }
   if (turns.endLocal(token)) onEnded(token.sessionId)
 }

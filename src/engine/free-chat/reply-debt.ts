@@ -69,6 +69,18 @@ export function findFreeChatReplyDebt(messages: readonly ChatMessage[]): string[
     .map(({ id }) => id)
 }
 
+/** Replies to earlier messages that stand after this one, as it was written while they were still to come. */
+export function repliesToEarlier(
+  messages: readonly ChatMessage[],
+  messageId: string,
+): ChatMessage[] {
+  const index = messages.findIndex(({ id }) => id === messageId)
+  const earlier = new Set(messages.slice(0, index).map(({ id }) => id))
+  return messages
+    .slice(index)
+    .filter(({ replyToMessageIds: ids }) => ids?.length && ids.every((id) => earlier.has(id)))
+}
+
 /** Cut off before its first word or tool. One that the user stopped there has the time of its end. */
 const wasCutOffUnsaid = (reply: ChatMessage) =>
   !hasDoneWork(reply) &&
