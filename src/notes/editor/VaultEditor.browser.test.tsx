@@ -100,6 +100,7 @@ test.each([
   ['> one', '{Enter}two', '> one\n> two'],
   ['- one\ntwo', '!', '- one\ntwo!'],
   ['- one\n\n', '{Control>}a{/Control}two', 'two'],
+  ['one\n\n- two\n', '{Control>}a{/Control}"three', '"three"'],
   ['one\n', 'two', 'one\ntwo'],
   ['---\ntags:\n- a\n---', '{ArrowUp}{Enter}{Enter}x: 1', '---\ntags:\n- a\nx: 1\n---'],
   ['---\ntags:\n- a', '{Enter}b{Enter}{Enter}title: x', '---\ntags:\n- a\n- b\ntitle: x'],
@@ -131,6 +132,27 @@ test.each([
     expect(typed()).toBe(above + after)
   },
 )
+
+test('what is typed over several lines leaves the picture behind them, on a slow phone too', async () => {
+  const { text, typed, show } = await openEditor('one\n\ntwo **bold** ![[p.png]] three\nfour')
+  await show('live')
+  await text.click()
+  await userEvent.keyboard('{Control>}{Home}{/Control}')
+  await userEvent.keyboard('{Shift>}{ArrowDown}{ArrowDown}{ArrowRight}{ArrowRight}{/Shift}')
+  await onSlowPhone(() => userEvent.keyboard('xy'))
+  expect(typed()).toBe('xyo **bold** ![[p.png]] three\nfour')
+})
+
+test.each([
+  ['ends', 'one\n\n| a |\n| - |\n| 1 |\n', '{Control>}a{/Control}'],
+  ['begins', '| a |\n| - |\n| 1 |\n\none', '{Control>}{End}{Shift>}{Home}{/Shift}{/Control}'],
+])('words in quotes take the place of a note that %s with a table', async (_, note, selectAll) => {
+  const { text, typed, show } = await openEditor(note)
+  await show('live')
+  await text.click()
+  await userEvent.keyboard(`${selectAll}"two`)
+  expect(typed()).toBe('"two"')
+})
 
 test('a paragraph between two items leaves the one below alone, and is undone with its lines', async () => {
   const { text, typed } = await openEditor('1. one\n\n2. two')

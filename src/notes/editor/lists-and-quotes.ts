@@ -12,8 +12,9 @@ import { readAroundCursor, syntaxUpTo } from './late-syntax'
  */
 function separateFromAbove(view: EditorView, line: Line): void {
   const { state, composing } = view
-  if (composing || !continuesAbove(state, line) || isProperty(state, line)) return
-  const { head } = state.selection.main
+  const { empty, head } = state.selection.main
+  // What is selected within new brackets gives way to the next letter.
+  if (composing || !empty || !continuesAbove(state, line) || isProperty(state, line)) return
   // Several lines may have been pasted.
   const last = state.doc.lineAt(head)
   const changes = state.changes([

@@ -64,6 +64,9 @@ function textBeside(cell: HTMLElement, side: 'before' | 'after'): string | null 
 export const isCaretAtEdge = (cell: HTMLElement, side: 'before' | 'after') =>
   textBeside(cell, side) === ''
 
+export const isCaretBehindBreak = (cell: HTMLElement): boolean =>
+  textBeside(cell, 'before')?.endsWith('\n') ?? false
+
 /** Whether the caret is in the first or last row of the cell, as its words are wrapped. */
 export function isCaretInEdgeRow(cell: HTMLElement, side: 'before' | 'after'): boolean {
   const text = textBeside(cell, side)

@@ -3,7 +3,7 @@ import type { TransactionSpec } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import { textChanges } from '@/vault/text/text-changes'
 import { element, makeEditable } from '../live/elements'
-import { focusCell, insertAtCaret, keepingCaret } from './cell-caret'
+import { focusCell, insertAtCaret, isCaretBehindBreak, keepingCaret } from './cell-caret'
 import { fillTableCell, tableCellFromDom, textOfCell } from './cell-content'
 import { setCell, type TableEdit } from './table-edits'
 import { columnSides, editMarkdownTable, parseMarkdownTable } from './table-text'
@@ -146,8 +146,12 @@ export function commitCell(cell: HTMLElement, view: EditorView): void {
 /** Takes the place of what is selected in the cell. */
 export function insertInCell(cell: HTMLElement, text: string, view: EditorView): void {
   insertAtCaret(cell, text)
-  // Only a drawn line break has a place for the caret behind it, wherever it stands.
-  if (text.includes('\n')) keepingCaret(cell, () => fillTableCell(cell, textOfCell(cell), view))
+  // Only a drawn line break has a place for the caret behind it, wherever it stands. But that would close a
+  // picture's markdown while it is being changed.
+  const isInPicture = document.activeElement !== cell
+  if (!isInPicture && (text.includes('\n') || isCaretBehindBreak(cell))) {
+    keepingCaret(cell, () => fillTableCell(cell, textOfCell(cell), view))
+  }
   commitCell(cell, view)
 }
 

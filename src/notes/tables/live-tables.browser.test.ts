@@ -223,6 +223,16 @@ test.each([TABLE, 'a | b\n--- | ---\n1 | 2'])(
   },
 )
 
+test('what is selected in a table that is being typed gives way to the next words', async () => {
+  await openNote('')
+  await putCursor(0)
+  const back = '{ArrowLeft}{ArrowLeft}{Shift>}{ArrowLeft}{/Shift}'
+  await userEvent.keyboard(`${TABLE.replaceAll('\n', '{Enter}')}${back}two`)
+  expect(text()).toBe(TABLE.replace('2', 'two'))
+  await userEvent.keyboard('{Control>}a{/Control}new')
+  expect(text()).toBe('new')
+})
+
 test.each([
   ['a quotation', `> ${TABLE.replaceAll('\n', '\n> ')}`],
   ['a list', `- ${TABLE.replaceAll('\n', '\n  ')}`],
@@ -340,11 +350,27 @@ test.each([
     '{Control>}ax{/Control}b{Control>}v{/Control}',
     'ba [[Plan]] ![[p.png]]',
   ],
+  [
+    'words in place of a line that was cut',
+    'x',
+    '{Shift>}{Enter}{/Shift}a{Shift>}{Home}{/Shift}{Control>}x{/Control}b',
+    'x<br>b',
+  ],
 ])('a cell takes %s', async (_, before, keys, after) => {
   await openNote(`| a |\n| --- |\n| ${before} |`)
   focusCell(cell('r1c0'), 'end')
   await userEvent.keyboard(keys)
   expect(text().split('\n')[2]?.trim()).toBe(`| ${after} |`)
+})
+
+test("a picture's markdown stays open in its cell while a part of it is cut and pasted", async () => {
+  await openNote('| a |\n| --- |\n| x<br>![[p.png]] |')
+  await userEvent.click(cell('r1c0').querySelector('.cm-table-image-wrapper')!)
+  focusCell(cell('r1c0').querySelector<HTMLElement>('.cm-table-image-md')!, 'start')
+  await userEvent.keyboard(
+    '{Shift>}{ArrowRight}{ArrowRight}{ArrowRight}{/Shift}{Control>}xv{/Control}q',
+  )
+  expect(text()).toContain('| x<br>![[qp.png]] |')
 })
 
 test.each([
@@ -363,7 +389,7 @@ test.each([
       await putCursor(place)
       await selectAll()
       await expect.poll(() => view.state.selection.main.empty).toBe(false)
-      await userEvent.keyboard('east')
+      await onSlowPhone(() => userEvent.keyboard('east'))
       expect(text()).toBe('east')
     }
   },

@@ -1,5 +1,6 @@
 import type { Extension } from '@codemirror/state'
 import { selectAllWithinField } from '../live/select-all'
+import { typingOverLines } from '../live/typing-over-lines'
 import { liveTableTheme } from './live-table-theme'
 import { tableCursor } from './table-cursor'
 import { tableDeletion } from './table-deletion'
@@ -11,5 +12,6 @@ export const liveTableExtensions: Extension = [
   tableDeletion,
   tableCursor,
   selectAllWithinField,
+  typingOverLines,
   liveTableTheme,
 ]

@@ -43,17 +43,8 @@ function beside(state: EditorState, place: number): number {
   return isNearStart ? Math.max(0, table.from - 1) : Math.min(state.doc.length, table.to + 1)
 }
 
-/** Browsers know no place beside a table that begins or ends what they should select or replace. */
+/** Browsers know no place beside a table that begins or ends what they should select. */
 const selectionFromTable = EditorView.domEventHandlers({
-  // They would replace only what follows the table, or leave the new letter selected.
-  beforeinput({ inputType, data }, view) {
-    const { state } = view
-    const { empty, from } = state.selection.main
-    if (inputType !== 'insertText' || !data || empty) return false
-    if (tableRangeAt(state, from)?.from !== from) return false
-    view.dispatch(state.replaceSelection(data), { userEvent: 'input.type' })
-    return true
-  },
   // "Select all" in a phone's menu would select nothing. It begins at the whole text, as only a press
   // beside the lines does otherwise.
   selectstart({ target }, view) {

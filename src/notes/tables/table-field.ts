@@ -108,7 +108,8 @@ function endBesideCursor(
   isDrawn: boolean,
 ): number {
   const end = isDrawn ? to : to + 1
-  if (!main.empty || main.head < from || main.head > end) return to
+  if (main.from < from || main.to > end) return to
+  if (!main.empty) return isDrawn ? to : from
   const line = doc.lineAt(main.head)
   const isBelowRows = line.number > doc.lineAt(from).number + 1 && !line.text.includes('|')
   return isDrawn && isBelowRows ? line.from - 1 : from

@@ -75,7 +75,9 @@ function separateTableBelow(view: EditorView, before: EditorState): void {
 export const textBesideTable: Extension = [
   EditorView.updateListener.of(({ view, transactions, changes, startState, state }) => {
     if (!transactions.some((it) => it.docChanged && it.isUserEvent('input'))) return
-    const { head } = state.selection.main
+    const { empty, head } = state.selection.main
+    // What is selected within new brackets gives way to the next letter.
+    if (!empty) return
     changes.iterChangedRanges((_fromA, _toA, from, to) => {
       // The cursor is elsewhere while the user writes in a cell.
       if (head < from || head > to) return
