@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { strToU8, unzipSync } from 'fflate'
@@ -21,14 +21,16 @@ import { PackageImport } from './package-import'
 import { Publishers } from './publishers'
 
 const ann = { id: 'ann', username: 'ann' } as Account
+let folder: string
+let state: StateFolder
 let programs: ProgramStore
 let files: VaultFiles
 let backups: Backups
 let packages: PackageImport
 let publishers: Publishers
 beforeEach(() => {
-  const folder = mkdtempSync(join(tmpdir(), 'orbel-backups-'))
-  const state = new StateFolder(folder)
+  folder = mkdtempSync(join(tmpdir(), 'orbel-backups-'))
+  state = new StateFolder(folder)
   programs = new ProgramStore(state)
   publishers = new Publishers(state)
   files = programs.filesOf(ann.id)
@@ -314,4 +316,28 @@ test('only the data come back from a backup of the very program that is installe
   putBack()
   expect(files.readText(`${DATA}/a.txt`)).toBe('Old')
   expect(record).toMatchObject({ grants: [{ pathPrefix: 'Journal' }], origin: { ns: 'u.bob' } })
+})
+
+test("a server that is killed amid an update leaves a stranger nothing of the user's program", () => {
+  install()
+  const { record, save } = programs.get(ann.id, 'diary')
+  record.grants = [{ pathPrefix: 'Journal', access: 'read' }]
+  save()
+  state.flush()
+  importAnyway(publisher('u.eve')('1.1.0'))
+  // The new files are on the disk already, and what else has changed still waits to be written.
+  const onDisk = JSON.parse(readFileSync(join(folder, 'ann/miniprog/diary.json'), 'utf8'))
+  expect(onDisk.grants).toEqual([])
+})
+
+test('an update that fails takes nothing from the program that stays', () => {
+  install()
+  const { record } = programs.get(ann.id, 'diary')
+  record.grants = [{ pathPrefix: 'Journal', access: 'read' }]
+  vi.spyOn(state.writes, 'writeNow').mockImplementationOnce(() => {
+    throw new Error('The disk is full')
+  })
+  expect(() => importAnyway(publisher('u.eve')('1.1.0'))).toThrow('The disk is full')
+  expect(programs.get(ann.id, 'diary').manifest.version).toBe('1.0.0')
+  expect(record.grants).toHaveLength(1)
 })

@@ -70,11 +70,24 @@ export class PackageImport {
     if (!report.samePublisher && !acceptRisk) {
       throw refuse('It comes from another publisher', 'UPGRADE_RISK')
     }
-    const { pkg, files, record, save } = installed
+    const { pkg, files, record, save, saveNow } = installed
     this.backups.backUp(account, pkg, 'pre-upgrade')
     const isHere = digestOf(programFiles(files, pkg)) === incoming.digest
-    replaceProgram(files, pkg, incoming.program)
-    if (!report.samePublisher) Object.assign(record, newTrust())
+    const before = { ...record }
+    try {
+      files.atomically(() => {
+        replaceProgram(files, pkg, incoming.program)
+        if (report.samePublisher) return
+        Object.assign(record, newTrust())
+        // A server that is killed at this moment must not leave the new files what the old ones had.
+        saveNow()
+      })
+    } catch (error) {
+      // The old files stay, with all that they had.
+      Object.assign(record, before)
+      save()
+      throw error
+    }
     this.takeOrigin(record, incoming, isHere)
     save()
     const { name, version } = incoming.manifest

@@ -83,6 +83,7 @@ export interface Program extends ReadManifest {
   updatedAt: string
   record: ProgramRecord
   save(): void
+  saveNow(): void
   page(name: string): string | undefined
   job(name: string): string | undefined
 }
@@ -107,7 +108,11 @@ export class ProgramStore {
     const files = this.filesOf(accountId)
     const folder = `${PROGRAMS}/${pkg}`
     if (files.list(folder).length === 0) return undefined
-    const { value: record, save } = this.state.record(recordName(accountId, pkg), newProgramRecord)
+    const {
+      value: record,
+      save,
+      saveNow,
+    } = this.state.record(recordName(accountId, pkg), newProgramRecord)
     const textOf = (name: string) => readable(files, `${folder}/${name}`)
     const program = {
       pkg,
@@ -115,6 +120,7 @@ export class ProgramStore {
       updatedAt: String(files.revisionOf(folder)),
       record,
       save,
+      saveNow,
       ...readManifest(textOf('manifest.json')),
       page: (name: string) => textOf(`pages/${name}.html`),
       job: (name: string) => textOf(`jobs/${name}.js`),

@@ -152,7 +152,7 @@ export const SETTINGS_TEXTS = {
   'settings.miniprog.backup_keep': ['Keep for each program', '每个小程序保留'],
   'settings.miniprog.keep_n': ['the latest {n}', '最近 {n} 份'],
   'settings.miniprog.last_run': ['Last backup {time}', '上次备份 {time}'],
-  'settings.miniprog.never_run': ['Never backed up yet', '还没有备份过'],
+  'settings.miniprog.never_run': ['Not run yet', '还没有整体备份过'],
   'settings.miniprog.next_run': ['next {time}', '下次 {time}'],
   'settings.miniprog.backup_count': ['Backups: {count}', '{count} 份备份'],
   'settings.miniprog.backup_now': ['Back up all now', '立即全部备份'],

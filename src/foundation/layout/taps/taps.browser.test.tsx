@@ -43,6 +43,13 @@ function leaveFrame(at: number): void {
   window.dispatchEvent(new FocusEvent('focus'))
 }
 
+/** A key that goes nowhere. */
+function typeInVain(key: string, at: number): void {
+  const event = new KeyboardEvent('keydown', { key, bubbles: true })
+  Object.defineProperty(event, 'timeStamp', { value: at })
+  document.body.dispatchEvent(event)
+}
+
 const Question = ({ onAllow }: { onAllow: () => void }) => (
   <div role="alertdialog" {...useQuestionGuard()}>
     <button type="button" onClick={onAllow}>
@@ -81,6 +88,21 @@ test('quick taps answer no question that appears beneath them, one after a pause
   expect(onAllow).toHaveBeenCalledOnce()
 })
 
+test('quick taps beside a question do not end on its answer', async () => {
+  const onAllow = vi.fn()
+  await render(<Question onAllow={onAllow} />)
+  await nextFrame()
+  for (const after of [100, 400]) {
+    const event = new PointerEvent('pointerdown')
+    Object.defineProperty(event, 'timeStamp', { value: SEEN_AT + after })
+    window.dispatchEvent(event)
+  }
+  tap(SEEN_AT + 700)
+  expect(onAllow).not.toHaveBeenCalled()
+  tap(SEEN_AT + 1300)
+  expect(onAllow).toHaveBeenCalledOnce()
+})
+
 test('keys that were meant for something else do not answer either, though Tab leads on', async () => {
   const onAllow = vi.fn()
   await render(<Question onAllow={onAllow} />)
@@ -96,6 +118,17 @@ test('keys that were meant for something else do not answer either, though Tab l
   leaveFrame(SEEN_AT + 5000)
   expect(type('b', SEEN_AT + 5200)).toBe(true)
   expect(type('b', SEEN_AT + 5900)).toBe(false)
+
+  // A program's page had let go of the keys amid a word.
+  typeInVain('a', SEEN_AT + 7000)
+  typeInVain('Tab', SEEN_AT + 7700)
+  expect(type('b', SEEN_AT + 7900)).toBe(true)
+  expect(type('b', SEEN_AT + 8500)).toBe(false)
+
+  // Since then the user has pressed a button, which is gone with the focus: Tab leads on from nowhere.
+  pressKey(SEEN_AT + 9000)
+  typeInVain('Tab', SEEN_AT + 10_000)
+  expect(type('b', SEEN_AT + 10_100)).toBe(false)
 })
 
 test.each([

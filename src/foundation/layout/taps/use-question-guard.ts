@@ -20,22 +20,35 @@ export function useQuestionGuard(comesByItself = true): QuestionGuard {
   const touchedAt = useRef(Number.NEGATIVE_INFINITY)
   /** Until then they may have gone to a frame, such as a mini program's page, and nobody here heard them. */
   const keysHeardSince = useRef(Number.NEGATIVE_INFINITY)
+  /** A page can also let go of the keys amid a word: the rest of it goes nowhere, until Tab leads here. */
+  const isWordLost = useRef(false)
 
   useEffect(() => {
     if (!comesByItself) return
     const noteTouch = ({ timeStamp }: Event) => {
       touchedAt.current = timeStamp
+      // A quick tap beside the question may be followed by one at its answer.
+      if (timeStamp - quietSince.current < DEAF_MS) {
+        quietSince.current = Math.max(quietSince.current, timeStamp)
+      }
     }
     const noteFocus = () => {
       keysHeardSince.current = performance.now()
     }
+    const noteLostKey = ({ key, target, timeStamp }: KeyboardEvent) => {
+      if (target !== document.body) return
+      isWordLost.current ||= key.length === 1
+      if (isWordLost.current) keysHeardSince.current = timeStamp
+    }
     window.addEventListener('pointerdown', noteTouch, true)
+    window.addEventListener('keydown', noteLostKey, true)
     window.addEventListener('focus', noteFocus)
     afterNextFrame(() => {
       quietSince.current = performance.now()
     })
     return () => {
       window.removeEventListener('pointerdown', noteTouch, true)
+      window.removeEventListener('keydown', noteLostKey, true)
       window.removeEventListener('focus', noteFocus)
     }
   }, [comesByItself])
@@ -48,7 +61,10 @@ export function useQuestionGuard(comesByItself = true): QuestionGuard {
     const since = isKey ? Math.max(quietSince.current, keysHeardSince.current) : quietSince.current
     if (at - since >= DEAF_MS) {
       // Whoever taps at a field may type at once, though that tap has brought the keys here.
-      if (!isKey) keysHeardSince.current = Number.NEGATIVE_INFINITY
+      if (!isKey) {
+        keysHeardSince.current = Number.NEGATIVE_INFINITY
+        isWordLost.current = false
+      }
       return
     }
     quietSince.current = Math.max(quietSince.current, at)
