@@ -16,6 +16,8 @@ export default mergeConfig(
       expect: { poll: { timeout: 25_000 } },
       // Gestures have a pace that a machine at its limits can miss. The report names who needed it.
       retry: 1,
+      // A line for the console that comes after the last test of a file would fail the whole run by chance.
+      onUnhandledError: ({ message }) => !/"onUserConsoleLog" was pending/.test(message),
       browser: { connectTimeout: 300_000 },
       projects: [
         {

@@ -57,6 +57,10 @@ export const test = base.extend<Fixtures>({
   context: async ({ context }, use) => {
     await context.addInitScript(tapUnhurried)
     await use(context)
+    // A route that still waits for an answer fails now, and would end the whole run with that. It is told at
+    // once; the page's own answer may never come.
+    for (const page of context.pages())
+      page.unrouteAll({ behavior: 'ignoreErrors' }).catch(() => {})
   },
 
   // The server has no SMS: its codes appear on the console, which a journey shares with it.

@@ -89,7 +89,6 @@ test('names, titles and texts of others are words on every screen, and fetch not
   }
   await expect(page).toHaveTitle('Orbel')
   expect(fetched).toEqual([])
-  await page.unrouteAll({ behavior: 'ignoreErrors' })
 })
 
 const NOTE = `![](${TRAP}/picture) ![[${TRAP}/embed.png]]

@@ -47,8 +47,13 @@ async function playWithBreaks({ text, prefs }: (typeof PLAYS)[number], random: (
     const dropAfterBytes = 250 + Math.floor(random() * 6000)
     server.faults.add({ path: '/api/chat/turns/', dropAfterBytes, delayMs: random() * 20 })
   }
-  const asking = setInterval(() => {
-    void (random() < 0.5 ? client.pollCloudSession(id) : client.sync.refresh(id))
+  let unanswered = 0
+  const asking = setInterval(async () => {
+    // Asked without end, a busy machine would answer later and later, and then nobody.
+    if (unanswered > 3) return
+    unanswered += 1
+    await (random() < 0.5 ? client.pollCloudSession(id) : client.sync.refresh(id))
+    unanswered -= 1
   }, 30)
   await client.sendChat({ sessionId: id, content: text })
   await expect.poll(() => client.isSessionTurnActive(id), { timeout: 120_000 }).toBe(false)

@@ -20,8 +20,10 @@ export class PendingWrites {
   private readonly waiting = new Set<Writer>()
   private readonly changedBy = new AsyncLocalStorage<Set<Writer>>()
   private timer: NodeJS.Timeout | undefined
+  private isClosed = false
 
   add(writer: Writer): void {
+    if (this.isClosed) return
     this.waiting.add(writer)
     this.changedBy.getStore()?.add(writer)
     this.timer ??= setTimeout(() => this.flush(), WRITE_DELAY_MS).unref()
@@ -56,6 +58,14 @@ export class PendingWrites {
     } catch {
       this.timer = setTimeout(() => this.flush(), RETRY_DELAY_MS).unref()
     }
+  }
+
+  /** Writes what changed; later changes are lost, such as those of a reply that still runs. */
+  close(): void {
+    this.flush()
+    clearTimeout(this.timer)
+    this.waiting.clear()
+    this.isClosed = true
   }
 
   private write(writers: Writer[]): void {

@@ -73,6 +73,21 @@ test('one record that cannot be written holds up neither the others nor the end'
   again.close()
 })
 
+test('what changes after the end, or could not be written before it, is left alone', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  vi.spyOn(console, 'error').mockReturnValue()
+  const state = new StateFolder(folder)
+  const write = vi.fn(() => {
+    throw new Error('The disk is full')
+  })
+  state.writes.add({ name: 'early', write })
+  state.close()
+  state.writes.add({ name: 'late', write })
+  vi.advanceTimersByTime(60_000)
+  expect(write).toHaveBeenCalledOnce()
+})
+
 test('a damaged state is named, and what could not be written leaves nothing behind', () => {
   const state = new StateFolder(folder)
   state.writeFile('taken/file', new Uint8Array(1))

@@ -115,10 +115,9 @@ export class StateFolder {
     this.clocks.push(setInterval(() => void run(), periodMs).unref())
   }
 
-  /** Writes what changed; later changes are lost, such as those of a reply that still runs. */
   close(): void {
     for (const clock of this.clocks) clearInterval(clock)
-    this.flush()
+    this.writes.close()
     this.isClosed = true
     this.giveBack()
     this.rows.close()
@@ -126,7 +125,7 @@ export class StateFolder {
 
   /** Writes everything that changed. */
   flush(): void {
-    if (!this.isClosed) this.writes.flush()
+    this.writes.flush()
   }
 
   private load(path: string): void {
@@ -147,7 +146,7 @@ export class StateFolder {
       value,
       write: () => this.replace(this.pathOf(`${name}.json`), JSON.stringify(value)),
       save: () => {
-        if (!this.isClosed && this.records.get(name) === record) this.writes.add(record)
+        if (this.records.get(name) === record) this.writes.add(record)
       },
       saveNow: () => {
         record.save()
