@@ -36,8 +36,3 @@ if (IS_NATIVE || hasAccount()) {
   void Promise.all([loadApp(), import('@/shell/SignedInShell')]).catch(() => {})
 }
 void start()
-
-// A browser may keep a page that is left amid its start, but what that has asked for is cut off.
-addEventListener('pageshow', ({ persisted }) => {
-  if (persisted && document.querySelector('.m-start')) location.reload()
-})

@@ -19,8 +19,8 @@ for (const [name, start] of Object.entries(ENGINES)) {
     if (!browser) return
     const trap = await installWaysOut(server)
     try {
-      await reloadWhileLoading(browser, server)
       await leaveAmidStart(browser, server)
+      await reloadWhileLoading(browser, server)
       await walk(browser, server.url)
       expect(trap.visits).toEqual([])
     } catch (error) {
@@ -51,18 +51,25 @@ async function reloadWhileLoading(browser: Browser, { url, faults }: OrbelServer
 const reload = (browser: Browser) =>
   browser.run('document.documentElement.hidden = true; location.reload()', 'page')
 
-/** A browser may keep the page, but not what it was waiting for. */
+/** A browser may keep the page, but not what it was waiting for: its script, or the rest of the app. */
 async function leaveAmidStart(browser: Browser, { url, faults }: OrbelServer): Promise<void> {
   const user = new User(browser)
-  await user.see('label', 'Password')
+  const leaveAndComeBack = async () => {
+    await user.see('.m-start')
+    await visitAnotherSite(browser, url)
+    await browser.goBack()
+    await user.see('label', 'Password')
+  }
+  const [script = ''] = /\/assets\/index-.*?\.js/.exec(await (await fetch(url)).text()) ?? []
+  faults.add({ path: script, delayMs: 20_000 })
+  await browser.open(url)
+  await leaveAndComeBack()
+
   faults.add({ path: '/assets/start-app', delayMs: 20_000 })
   // Who has an account waits for all of the app.
   await browser.run("localStorage.orbel_auth_state = '{}'", 'page')
   await reload(browser)
-  await user.see('.m-start')
-  await visitAnotherSite(browser, url)
-  await browser.goBack()
-  await user.see('label', 'Password')
+  await leaveAndComeBack()
 }
 
 async function visitAnotherSite(browser: Browser, app: string): Promise<void> {
