@@ -1,6 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getHost } from '@/platform/host'
+import { trafficCounter } from '@/vault/status/traffic-counter'
 import type { OrbelServer } from '../orbel-server'
 import {
   delayAnswers,
@@ -111,6 +112,25 @@ test('nothing of an account reaches the next one, whatever was under way', async
   const unsent = { content: MARK, clientDelivery: 'failed' }
   expect((await client.getSession(waiting.id)).messages).toMatchObject([unsent])
 }, 180_000)
+
+test('what became of a message on its way is told once its account has left, not amid that', async () => {
+  await signIn(client, server)
+  const { id } = await client.createSession({ cloudChat: true })
+  // The last thing that signing out waits for.
+  trafficCounter.recordUpload(1)
+  delayAnswers('/usage/report', () => 1500)
+  const isTaken = new Promise<void>((resolve) => {
+    client.chats.onChange(({ chat }) => {
+      if (chat.messages[0] && !chat.messages[0].clientDelivery) resolve()
+    })
+  })
+  const whenTold = client
+    .sendChat({ sessionId: id, content: 'Hello' })
+    .catch(() => [client.getSessionSync(id), client.getAuthStateSync().user])
+  await isTaken
+  await client.logout()
+  expect(await whenTold).toEqual([null, null])
+})
 
 test('changes to notes end in the vault of the account that makes them', async () => {
   await signIn(client, server)

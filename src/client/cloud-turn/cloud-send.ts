@@ -226,9 +226,27 @@ export function cloudSend(parts: CloudSendParts): SendChat {
     }
   }
 
+  /** Signing out takes a while, and the chats stay until its end. */
+  async function whenGone(chat: ChatSession): Promise<void> {
+    if (!chats.has(chat)) return
+    await new Promise<void>((resolve) => {
+      const stopListening = chats.onLoaded(() => {
+        stopListening()
+        resolve()
+      })
+    })
+  }
+
   return async (request, options = {}) => {
     const sending = begin(request, options)
-    return turns.sendInOrder(sending.chat.id, () => send(sending))
+    const { chat, hasLeft } = sending
+    try {
+      return await turns.sendInOrder(chat.id, () => send(sending))
+    } catch (error) {
+      // Before, the screen would take the words back though the server may have them.
+      if (hasLeft()) await whenGone(chat)
+      throw error
+    }
   }
 }
 
