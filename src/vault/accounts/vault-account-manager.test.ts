@@ -114,6 +114,23 @@ describe('binding', () => {
     expect(metadata.getAllFiles(DEFAULT_VAULT_ID)).toEqual({})
   })
 
+  it('keeps what the first sync records while the notes are counted', async () => {
+    const { accounts, metadata } = start()
+    await accounts.applyAccount('u1')
+    const { list } = files
+    let counts = 0
+    files.list = async (folder) => {
+      const entries = await list(folder)
+      if (folder === 'users/u1/vault' && ++counts === 2) {
+        await files.write('users/u1/vault/a.md', 'a')
+        metadata.updateFileState(DEFAULT_VAULT_ID, 'a.md', synced)
+      }
+      return entries
+    }
+    await accounts.applyAccount('u1')
+    expect(metadata.getFileState(DEFAULT_VAULT_ID, 'a.md')).toMatchObject(synced)
+  })
+
   it('ends with the account that was bound last', async () => {
     const { accounts, vault } = start()
     await Promise.all([accounts.applyAccount('u1'), accounts.applyAccount(null)])

@@ -94,10 +94,12 @@ export class VaultAccountManager {
     await this.metadata.whenReady()
     if (!state.accountId || state.pendingClaim || !this.isBoundTo(state)) return state
 
+    // In this order: a sync under way writes each note before it records it.
+    const hadSynced = this.syncedFiles().length > 0
     const wasEmpty = !(await this.countNotes(state.vaultPath))
     if (wasEmpty) await this.recoverVault(state.accountId)
     if (!this.isBoundTo(state)) return state
-    if (wasEmpty) this.forgetSyncedFiles()
+    if (wasEmpty && hadSynced) this.forgetSyncedFiles()
     await this.vaultFS.ensureRoot()
     return state
   }
@@ -112,14 +114,18 @@ export class VaultAccountManager {
    * take its notes for deleted, and delete them there too.
    */
   private forgetSyncedFiles(): void {
-    const synced = Object.values(this.metadata.getAllFiles(DEFAULT_VAULT_ID)).filter(
-      (file) => !file.deleted && !file.remoteMissing,
-    )
-    if (!synced.length) return
+    const { length } = this.syncedFiles()
+    if (!length) return
     console.warn(
-      `[mobile-vault-account] Empty vault with ${synced.length} stale sync file(s); resetting metadata`,
+      `[mobile-vault-account] Empty vault with ${length} stale sync file(s); resetting metadata`,
     )
     this.metadata.resetVault(DEFAULT_VAULT_ID)
+  }
+
+  private syncedFiles() {
+    return Object.values(this.metadata.getAllFiles(DEFAULT_VAULT_ID)).filter(
+      (file) => !file.deleted && !file.remoteMissing,
+    )
   }
 
   /** Carries out the user's choice about the old notes. A failed move leaves the claim pending. */
