@@ -133,7 +133,8 @@ export class Turns {
       model,
       messages: [
         { role: 'system', content: systemPrompt(chat, this.core) },
-        ...modelHistory(chat, reply, media),
+        // Others may have written more before this reply began, as in a messenger.
+        ...modelHistory(chat, { id: reply.id, replyToMessageIds: [question.id] }, media),
       ],
       tools: toolsFor(chat, this.core),
       context: { account, chat, turn, tell, signal },

@@ -15,6 +15,7 @@ import {
   removePaperclipConnector,
 } from '@/api/connectors/paperclip-connector'
 import { fetchAllCloudOrbels } from '@/api/orbels/cloud-orbels'
+import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { OrbelServer } from '../orbel-server'
 import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
 
@@ -102,6 +103,22 @@ test('whoever sends the digits to the Feishu bot owns it', async () => {
   expect(await messengers.updateFeishuGroup(id, group!.chatId, { level: 'proactive' })).toEqual([
     { ...group, level: 'proactive' },
   ])
+})
+
+test('all that is written to an orbel while it replies gets answers of its own', async () => {
+  const { bindCode = '' } = await messengers.connectFeishu(id, 'cli_a1', 'secret')
+  const texts = [bindCode, '/play ask', 'Hello', 'Anybody?']
+  for (const text of texts) await play('feishu', 'write', text)
+  const chat = `/api/chat/sessions/${(await messengers.get(id)).feishu.connector!.sessionId}`
+  const replies = async () => {
+    const { data } = await phone.send('GET', chat)
+    return (data as { messages: ChatMessage[] }).messages.filter(({ role }) => role === 'assistant')
+  }
+  const question = async () => (await replies())[0]?.interactions?.[0]
+  await expect.poll(question).toBeTruthy()
+  await phone.send('POST', `${chat}/interactions/${(await question())!.id}`, { cancelled: true })
+  const still = { content: expect.stringMatching(/^I am still/), turnOutcome: 'complete' }
+  await expect.poll(replies).toMatchObject([{ turnOutcome: 'complete' }, still, still])
 })
 
 test('an orbel hears a group only where both switches are on', async () => {
