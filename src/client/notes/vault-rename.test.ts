@@ -27,6 +27,7 @@ it('follows what a link led to, also where another note has the same name', asyn
     'home/week.md': '[[Tasks]] [these](Tasks.md#Top) [[work/Tasks]] [those](../work/Tasks.md#Top)',
     'work/Tasks.md': '[[Tasks]] [up](Tasks.md) [[top]]',
     'home/log.md': '[[top]]',
+    'log/log.md': '[[top]]',
     'top.md': '',
     // Nobody knows which tasks it means.
     'year.md': '[[Tasks]] [[week]]',
@@ -39,6 +40,7 @@ it('follows what a link led to, also where another note has the same name', asyn
     'home/Done.md': '[[Tasks]] [these](Tasks.md#Top) [[../work/Done]] [those](../work/Done.md#Top)',
     'work/Done.md': '[[Done]] [up](Done.md) [[log]]',
     'home/log.md': '[[../log]]',
+    'log/log.md': '[[../log]]',
     'log.md': '',
     'year.md': '[[Tasks]] [[home/Done]]',
   })

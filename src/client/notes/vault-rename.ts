@@ -60,7 +60,7 @@ export function vaultRenameMembers(vault: Vault): VaultRenameMembers {
         // Where the name alone would lead to another note, the link has to say the path.
         newBase: leadsTo(newPath, filesNow, path, toWikilinkTarget(newName))
           ? newName
-          : relativeVaultPath(referrerDir, withoutEnding(newPath)),
+          : withoutEnding(relativeVaultPath(referrerDir, newPath)),
         isMeant: (target: string) => leadsTo(oldPath, filesBefore, pathBefore, target),
       }
       const wikilinks = rewriteWikilinksToRenamedNote(text, renamed)
