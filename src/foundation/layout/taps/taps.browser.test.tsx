@@ -44,8 +44,8 @@ function leaveFrame(at: number): void {
 }
 
 /** A key that goes nowhere. */
-function typeInVain(key: string, at: number): void {
-  const event = new KeyboardEvent('keydown', { key, bubbles: true })
+function typeInVain(key: string, at: number, held: KeyboardEventInit = {}): void {
+  const event = new KeyboardEvent('keydown', { key, bubbles: true, ...held })
   Object.defineProperty(event, 'timeStamp', { value: at })
   document.body.dispatchEvent(event)
 }
@@ -127,6 +127,8 @@ test('keys that were meant for something else do not answer either, though Tab l
 
   // Since then the user has pressed a button, which is gone with the focus: Tab leads on from nowhere.
   pressKey(SEEN_AT + 9000)
+  typeInVain(' ', SEEN_AT + 9400)
+  typeInVain('+', SEEN_AT + 9500, { ctrlKey: true })
   typeInVain('Tab', SEEN_AT + 10_000)
   expect(type('b', SEEN_AT + 10_100)).toBe(false)
 })

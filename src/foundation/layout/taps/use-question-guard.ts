@@ -35,9 +35,10 @@ export function useQuestionGuard(comesByItself = true): QuestionGuard {
     const noteFocus = () => {
       keysHeardSince.current = performance.now()
     }
-    const noteLostKey = ({ key, target, timeStamp }: KeyboardEvent) => {
+    const noteLostKey = ({ key, ctrlKey, metaKey, target, timeStamp }: KeyboardEvent) => {
       if (target !== document.body) return
-      isWordLost.current ||= key.length === 1
+      // Whoever scrolls with Space, or zooms, is writing nothing.
+      isWordLost.current ||= key.length === 1 && key !== ' ' && !ctrlKey && !metaKey
       if (isWordLost.current) keysHeardSince.current = timeStamp
     }
     window.addEventListener('pointerdown', noteTouch, true)
