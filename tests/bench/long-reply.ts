@@ -1,14 +1,14 @@
 import type { ServerResponse } from 'node:http'
 import { setTimeout as delay } from 'node:timers/promises'
-import type { Browser } from '@playwright/test'
+import type { Browser, Page } from '@playwright/test'
 import { startTestEndpoint } from '../../server/model/test-endpoint'
 import { startTestServer } from '../../server/test-server'
 import { button, signIn, write } from '../orbel-app'
-import { longestTaskOf, PHONE } from './page-work'
+import { longestTaskOf, PHONE, watchWork } from './page-work'
+import { openPeer } from './peers/peer-page'
 import { median, type Result } from './result'
 
 const REPLIES = 3
-const SLOW_PHONE = 4
 const PIECES = 200
 const PIECE_MS = 10
 
@@ -38,56 +38,69 @@ export function arrival(start: Date, hours: number): Date {
 `
 const REPLY = SECTION.repeat(Math.ceil(100_000 / SECTION.length))
 
-/** Whether the page has an ear for the user while such a reply ends, and how soon all of it is formatted. */
+/**
+ * Whether the page has an ear for the user while such a reply is formatted, and what that costs: beside a
+ * renderer that does it in one go. A slow machine takes longer for both. A browser that is told to be four
+ * times as slow tells less: the same work then takes it up to seven times as long.
+ */
 export async function measureLongReply(browser: Browser): Promise<Result[]> {
   const endpoint = await startTestEndpoint()
   const model = { url: endpoint.url, key: '', name: 'long' }
   const server = await startTestServer({ pages: 'built', model })
   const page = await browser.newPage({ ...PHONE, baseURL: server.url })
-  let formatted = Number.POSITIVE_INFINITY
+  const peer = await openPeer(browser, 'markdown-reply')
   const ask = async () => {
     endpoint.answers.push(writeReply)
     await write(page, 'Tell me about the way')
     await button(page, 'Stop generation').waitFor()
   }
-  const receive = async () => {
-    formatted = Math.min(formatted, await page.evaluate(timeToFormat))
-  }
-  const longestTask = async () => {
-    const longest: number[] = []
-    for (let n = 0; n < REPLIES; n++) {
-      // Not measured: what finds and presses the buttons here works in the page, too.
-      await ask()
-      longest.push(await longestTaskOf(page, receive))
-    }
-    return median(longest)
-  }
+  const ours: Formatting[] = []
+  const peers: Formatting[] = []
   try {
     await signIn(page)
     await button(page, 'New chat').first().tap()
     // With the first one comes what typesets formulas.
     await ask()
-    await receive()
-    const longest = await longestTask()
-    const devtools = await page.context().newCDPSession(page)
-    const whole = formatted
-    await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOW_PHONE })
-    const longestSlow = await longestTask()
-    return [
-      { what: 'Longest task with a reply of 100 KB', measured: longest, unit: 'ms', limit: 50 },
-      {
-        what: 'The same with a processor slowed 4 times',
-        measured: longestSlow,
-        unit: 'ms',
-        limit: 150,
-      },
-      { what: 'All of it formatted after its end', measured: whole, unit: 'ms', limit: 2_000 },
-    ]
+    await page.evaluate(untilFormatted)
+    for (let n = 0; n < REPLIES; n++) {
+      // Not measured: what finds and presses the buttons here works in the page, too.
+      await ask()
+      ours.push(await watch(page, () => page.evaluate(untilFormatted)))
+      peers.push(await watch(peer, () => peer.evaluate(formatInOneGo, REPLY)))
+    }
   } finally {
     await page.close()
+    await peer.close()
     await server.stop()
     endpoint.stop()
   }
+  const share = (of: (formatting: Formatting) => number) =>
+    median(ours.map(of)) / median(peers.map(of))
+  return [
+    {
+      what: 'Longest task with 100 KB, vs. all at once',
+      measured: 100 * share(({ longestTask }) => longestTask),
+      unit: '%',
+      limit: 9,
+    },
+    {
+      what: 'Work to format them, vs. all at once',
+      measured: share(({ work }) => work),
+      unit: '×',
+      limit: 4,
+    },
+  ]
+}
+
+interface Formatting {
+  longestTask: number
+  work: number
+}
+
+async function watch(page: Page, format: () => Promise<void>): Promise<Formatting> {
+  const worked = await watchWork(page)
+  const longestTask = await longestTaskOf(page, format)
+  return { longestTask, work: await worked() }
 }
 
 async function writeReply(response: ServerResponse): Promise<void> {
@@ -103,16 +116,17 @@ async function writeReply(response: ServerResponse): Promise<void> {
   response.end('data: [DONE]\n\n')
 }
 
-/** From the end of a reply until no part of it is shown as it was written any more. */
-async function timeToFormat(): Promise<number> {
-  while (document.querySelector('[aria-label="Stop generation"]')) {
-    await new Promise(requestAnimationFrame)
-  }
-  const begin = performance.now()
+/** Until a reply has ended and no part of it is shown as it was written any more. */
+async function untilFormatted(): Promise<void> {
   for (;;) {
     await new Promise(requestAnimationFrame)
+    if (document.querySelector('[aria-label="Stop generation"]')) continue
     const reply = [...document.querySelectorAll('.m-message.is-assistant')].at(-1)
-    const isFormatted = reply?.querySelector('table') && !reply.querySelector('.m-plain-text')
-    if (isFormatted) return performance.now() - begin
+    if (reply?.querySelector('table') && !reply.querySelector('.m-plain-text')) return
   }
+}
+
+async function formatInOneGo(text: string): Promise<void> {
+  ;(window as unknown as { showReply(text: string): void }).showReply(text)
+  while (!document.querySelector('table')) await new Promise(requestAnimationFrame)
 }
