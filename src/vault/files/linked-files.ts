@@ -1,7 +1,7 @@
 import { decoded } from '@/foundation/values/decoded'
-import { isExternal, linkTargetCandidates } from '@/vault/files/note-links'
-import { joinVaultPath, vaultBasename, vaultDirname } from '@/vault/files/vault-paths'
-import { parseWikilink } from '@/vault/text/wikilinks'
+import { parseWikilink } from '../text/wikilinks'
+import { isExternal, linkTargetCandidates } from './note-links'
+import { joinVaultPath, vaultBasename, vaultDirname } from './vault-paths'
 
 interface Reader {
   /** The note that holds the link; empty for a link from elsewhere, such as a chat. */
