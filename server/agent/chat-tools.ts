@@ -1,3 +1,4 @@
+import { contentArgument } from '@/engine/turn/tool-call-chunks'
 import {
   TIME_NOW_TOOL_DESCRIPTION,
   TIME_NOW_TOOL_NAME,
@@ -17,8 +18,7 @@ export function workspaceTools(workspace: Workspace): AgentTool[] {
       description: 'Write a text file into the workspace of this chat and deliver it to the user.',
       parameters: parameterSchema({ path, content: { type: 'string' } }),
       run(args, { chat, tell }) {
-        const content = typeof args.content === 'string' ? args.content : ''
-        const file = workspace.write(chat, requiredText(args, 'path'), content)
+        const file = workspace.write(chat, requiredText(args, 'path'), contentArgument(args))
         tell({ type: 'artifact-upsert', artifact: file })
         return { text: `Saved ${file.path} (${file.bytes} bytes)`, summary: file.path }
       },

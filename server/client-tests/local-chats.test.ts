@@ -1,5 +1,14 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import {
+  afterAll,
+  afterEach,
+  beforeAll,
+  beforeEach,
+  expect,
+  onTestFinished,
+  test,
+  vi,
+} from 'vitest'
 import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { signIn, startTestClient, type TestClient } from '../test-client'
 import { startTestServer } from '../test-server'
@@ -47,6 +56,7 @@ const textOf = (messageId: string) =>
   events.map((e) => (e.type === 'delta' && e.messageId === messageId ? e.delta : '')).join('')
 
 test('the agent writes a note once the user permits it', async () => {
+  onTestFinished(() => client.vaultDelete('notes/trip-report.md').then(() => undefined))
   const sessionId = await newChat()
   const asked = new Promise<string>((resolve) => {
     const stop = client.onPermissionRequest(({ id, path }) => {
@@ -75,12 +85,14 @@ test('the agent writes a note once the user permits it', async () => {
   expect(textOf(reply.id)).toBe(reply.content)
   expect(endings(sessionId)).toEqual(['done'])
 
-  // The agent would write the same again, over what the user has made of it.
+  // The agent would write the same again, over what the user has made of it, and so would that of another chat.
   await client.vaultWrite('notes/trip-report.md', '# My trip')
-  await client.sendChat({ sessionId, content: '/play note' })
-  await whenIdle(sessionId)
-  expect((await client.vaultRead('notes/trip-report.md')).content).toBe('# My trip')
-  expect(lastReply(sessionId).toolExecutions).toMatchObject([{ status: 'error' }])
+  for (const chatId of [sessionId, await newChat()]) {
+    await client.sendChat({ sessionId: chatId, content: '/play note' })
+    await whenIdle(chatId)
+    expect((await client.vaultRead('notes/trip-report.md')).content).toBe('# My trip')
+    expect(lastReply(chatId).toolExecutions).toMatchObject([{ status: 'error' }])
+  }
 })
 
 test('two chats stream at once, and stopping one leaves the other alone', async () => {

@@ -32,6 +32,7 @@ test('an agent hears what is still wrong with a program, and when it can be open
   expect(await use('vault.write', first)).toContain('pages/main.html is missing')
   const page = { path: `${path}/pages/main.html`, content: '<script>let a = </script>' }
   expect(await use('vault.write', page)).toContain('main.html: Unexpected')
+  await expect(use('vault.write', { path: page.path })).rejects.toThrow('Missing content')
   expect(await use('vault.write', { ...page, content: '<p>Hi</p>' })).toContain(
     'orbel://miniprog/two-days',
   )

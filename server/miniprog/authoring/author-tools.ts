@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { isValidMiniprogPackageName } from '@/api/miniprog/package-names'
+import { contentArgument } from '@/engine/turn/tool-call-chunks'
 import { isWrittenByUser } from '@/foundation/records/chat-interactions'
 import type { JsonObject } from '@/foundation/values/json-values'
 import { misleads } from '@/foundation/values/reversing-letters'
@@ -35,11 +36,11 @@ export function authorTools(programs: ProgramStore): AgentTool[] {
     return isPlain && !isProgram && /.\.md$/i.test(parts.at(-1) ?? '') ? parts.join('/') : undefined
   }
 
-  function textOf({ content }: JsonObject, path: string, { account, chat }: ToolContext) {
+  function textOf(args: JsonObject, path: string, { account, chat }: ToolContext) {
     const written = chat.messages.filter(isWrittenByUser)
     const messages = written.map((message) => message.content)
     const before = programs.filesOf(account.id).readText(path)
-    return textFromAgent(path, String(content ?? ''), { before, messages })
+    return textFromAgent(path, contentArgument(args), { before, messages })
   }
 
   function addNote(accountId: string, path: string, content: string): void {

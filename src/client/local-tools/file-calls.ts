@@ -1,5 +1,6 @@
 import type { MarkerCall } from '@/engine/markers/tool-markers'
-import { contentArgument, isForNotes, type LocalFileTools, pathArgument } from './local-file-tools'
+import { contentArgument } from '@/engine/turn/tool-call-chunks'
+import { isForNotes, type LocalFileTools, pathArgument } from './local-file-tools'
 import { doneWithFile, type ToolOutcome } from './tool-outcomes'
 
 /** Beside its tools, a model asks for files in its text, and by printing them. */

@@ -1,5 +1,3 @@
-import { sha256 } from '@noble/hashes/sha2.js'
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import type { FileOperation } from '@/engine/permission-store'
 import { isWrittenByUser } from '@/foundation/records/chat-interactions'
 import type { ToolPathChange } from '@/foundation/records/chat-records'
@@ -12,7 +10,7 @@ import {
   sessionWorkspaceDisplayPath,
 } from '../chats/session-workspace-paths'
 import type { LocalParts } from '../local-turn/local-parts'
-import { NOTE_HAS_CHANGED } from '../notes/vault-writing'
+import { NOTE_HAS_CHANGED, NOTE_IS_UNKNOWN } from '../notes/vault-writing'
 import type { LocalTurnToken } from '../turns/running-turns'
 
 /** A file or folder of the notes or of the chat's workspace, as the agent named it. */
@@ -82,11 +80,8 @@ export function localFileTools(
   const currentContent = ({ isVault, storePath }: AgentFile) =>
     isVault ? notes.read(storePath) : workspaces.readFileText(storePath).catch(() => undefined)
 
-  /** The chat remembers by which text of a note its agent goes. */
-  function rememberNote(path: string, text: string): void {
-    const chat = chats.get(sessionId)
-    if (chat) chat.knownNotes = { ...chat.knownNotes, [path]: hashOf(text) }
-  }
+  /** As the agent knew them when it called. What it reads now, it has yet to see. */
+  const knownNotes = new Map(turn.knownNotes)
 
   function userMessages(): string[] {
     const messages = chats.get(sessionId)?.messages ?? []
@@ -102,15 +97,15 @@ export function localFileTools(
   }
 
   /**
-   * The agent gives the whole text of a note: it may replace only one that it knows, or that stood there
-   * when it began. The user may have written on while it thought, or before they answered.
+   * The agent gives the whole text of a note: it may replace only one that it knows. It may have meant to
+   * make a new one, and the user may have written on while it thought, or before they answered.
    */
   async function writeNote(file: AgentFile, content: string): Promise<ToolPathChange> {
     const { path, storePath } = file
     const previousContent = await currentContent(file)
-    const known = chats.get(sessionId)?.knownNotes?.[path]
-    if (known && previousContent !== undefined && known !== hashOf(previousContent)) {
-      throw new Error(NOTE_HAS_CHANGED)
+    const known = knownNotes.get(path)
+    if (previousContent?.trim() && previousContent !== known) {
+      throw new Error(known === undefined ? NOTE_IS_UNKNOWN : NOTE_HAS_CHANGED)
     }
     await permit('write', file)
     const contentAfter = textFromAgent(path, content, {
@@ -119,7 +114,8 @@ export function localFileTools(
     })
     requireRunningTurn()
     await notes.write(storePath, contentAfter, previousContent)
-    rememberNote(path, contentAfter)
+    turn.knownNotes.set(path, contentAfter)
+    knownNotes.set(path, contentAfter)
     return { path, isVault: true, previousContent, contentAfter }
   }
 
@@ -150,7 +146,7 @@ export function localFileTools(
       await permit('read', file)
       const content = await currentContent(file)
       if (content === undefined) throw new Error('File not found')
-      if (file.isVault) rememberNote(file.path, content)
+      if (file.isVault) turn.knownNotes.set(file.path, content)
       return content
     },
 
@@ -175,15 +171,8 @@ export function localFileTools(
   }
 }
 
-const hashOf = (text: string) => bytesToHex(sha256(utf8ToBytes(text)))
-
 export function pathArgument({ path }: JsonObject): string {
   return (asText(path) ?? '').replace(/^\/+/, '')
-}
-
-/** The text to write. Models also hand over the JSON of a file as it is, without quotes. */
-export function contentArgument({ content }: JsonObject): string {
-  return asText(content) ?? JSON.stringify(content ?? '')
 }
 
 /** Whether a call is about the notes. A document that names no place goes there too. */

@@ -3,7 +3,6 @@ import { answerFetch } from '@/api/http/fetch.stub'
 import { PermissionStore } from '@/engine/permission-store'
 import type { ModelToolCall } from '@/engine/turn/tool-call-chunks'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'
-import { readStoredSessions, serializeSessionsForStorage } from '../chats/stored-chats'
 import { openTestAgent, type TestAgent } from '../local-turn/test-agent'
 import type { LocalTurnToken } from '../turns/running-turns'
 import { type RoundCalls, runRoundTools } from './local-tools'
@@ -71,7 +70,7 @@ test.each([
 test.each([
   ['list', 'file_list', {}],
   ['read', 'file_read', { path: 'a.md' }],
-  ['write', 'file_write', { path: 'a.md', content: 'new' }],
+  ['write', 'file_write', { path: 'b.md', content: 'new' }],
   ['delete', 'file_delete', { path: 'a.md' }],
 ])('an agent may %s notes only when the user agrees', async (operation, name, args) => {
   await agent.vault.files.writeFileText('a.md', 'mine')
@@ -89,10 +88,16 @@ test.each([
   expect(await agent.vault.files.readFileText('a.md')).toBe('mine')
 })
 
-/** What the agent does with a note before it writes it anew, and when the user writes on in it. */
-test.each<
-  [string, { first?: string; typed?: 'meanwhile' | 'at the question' | 'deleted' }, boolean]
->([
+interface Before {
+  /** What the agent did with the note. */
+  first?: string
+  /** When the user wrote on in it. */
+  typed?: 'meanwhile' | 'at the question' | 'deleted'
+  /** That was in an earlier turn: its texts have been shortened since, or are gone. */
+  isLongAgo?: true
+}
+
+test.each<[string, Before, boolean]>([
   ['it leaves out a paragraph of what it read', { first: 'file_read' }, true],
   [
     'the user has written on since it read the note',
@@ -109,19 +114,20 @@ test.each<
     { first: 'file_read', typed: 'at the question' },
     false,
   ],
-  ['it never read the note', {}, true],
-  ['it never read the note, and the user writes on', { typed: 'at the question' }, false],
+  ['it never read the note', {}, false],
+  ['it read the note in an earlier turn', { first: 'file_read', isLongAgo: true }, false],
   ['the user has deleted the note', { first: 'file_read', typed: 'deleted' }, true],
 ])('an agent replaces no text of a note that it does not know: %s', async (_, about, isWritten) => {
   const notes = agent.vault.files
   const note = { path: 'a.md', isVault: true }
   const text = '# Mine\n\nA paragraph'
-  await notes.writeFileText('a.md', text)
+  if (about.first !== 'file_write') await notes.writeFileText('a.md', text)
   if (about.first) await callTool(about.first, { ...note, content: text })
-  // The chat remembers it, through every end of the app.
-  const [stored] = readStoredSessions([...serializeSessionsForStorage([agent.chat])].join(''))
-  agent.chat.knownNotes = stored?.knownNotes
-  const typed = `${text} and more`
+  if (about.isLongAgo) {
+    agent.turns.endLocal(turn)
+    turn = agent.turns.beginLocal('chat', 's', 'r')!
+  }
+  const typed = about.typed ? `${text} and more` : text
   if (about.typed === 'meanwhile') await notes.writeFileText('a.md', typed)
   if (about.typed === 'deleted') await notes.deleteFile('a.md')
   agent.permissionStore = new PermissionStore()
@@ -132,18 +138,21 @@ test.each<
   const written = await callTool('file_write', { ...note, content: '# Mine' })
   expect(await notes.readFileText('a.md')).toBe(isWritten ? '# Mine' : typed)
   if (isWritten) return
-  const error = 'The note has changed since. Read it again, then write.'
+  const isKnown = about.first && !about.isLongAgo
+  const error = isKnown
+    ? 'The note has changed since. Read it again, then write.'
+    : 'There is a note of this name. Read it before you replace it, or choose another name.'
   expect(written).toMatchObject({ status: 'error', error })
 
   about.typed = undefined
-  const again = [
-    callOf('r', 'file_read', note),
-    callOf('w', 'file_write', { ...note, content: '' }),
-  ]
-  expect((await run({ nativeCalls: again })).native[1]).toMatchObject({
-    status: 'success',
-    structuredPaths: [{ previousContent: typed }],
-  })
+  // It sees what it reads only after it has called for both.
+  const write = callOf('w', 'file_write', { ...note, content: '' })
+  const atOnce = await run({ nativeCalls: [callOf('r', 'file_read', note), write] })
+  expect(atOnce.native[1]).toMatchObject({ status: 'error', error })
+  expect((await run({ nativeCalls: [write, write] })).native).toMatchObject([
+    { status: 'success', structuredPaths: [{ previousContent: typed }] },
+    { status: 'success' },
+  ])
 })
 
 test.each(['read', 'write', 'delete'])(
@@ -339,7 +348,7 @@ test.each([
 test('a turn that is stopped takes its request along and runs no further tool', async () => {
   agent.permissionStore = new PermissionStore()
   agent.permissionStore.onRequest(() => turn.abort.abort())
-  const write = (path: string) => callOf(path, 'file_write', { path })
+  const write = (path: string) => callOf(path, 'file_write', { path, content: 'x' })
   const { native } = await run({ nativeCalls: [write('a.md'), write('b.txt')] })
   expect(native).toMatchObject([{ id: 'a.md', error: 'Permission denied by user' }])
   expect(agent.permissionStore.getSummary().pendingRequests).toEqual([])

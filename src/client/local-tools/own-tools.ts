@@ -1,4 +1,5 @@
 import type { McpTool } from '@/engine/mcp-client'
+import { contentArgument } from '@/engine/turn/tool-call-chunks'
 import type { ModelTool } from '@/engine/turn/turn-host'
 import { errorText } from '@/foundation/async/error-text'
 import {
@@ -13,7 +14,7 @@ import {
 import type { JsonObject } from '@/foundation/values/json-values'
 import type { LocalParts } from '../local-turn/local-parts'
 import type { LocalTurnToken } from '../turns/running-turns'
-import { contentArgument, isForNotes, type LocalFileTools, pathArgument } from './local-file-tools'
+import { isForNotes, type LocalFileTools, pathArgument } from './local-file-tools'
 import { doneWithFile, failedTool, type ToolOutcome } from './tool-outcomes'
 
 /** Something that the agent on this device can do. An error it throws is told to the model. */

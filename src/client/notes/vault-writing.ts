@@ -70,6 +70,8 @@ export interface AgentNotes {
 }
 
 export const NOTE_HAS_CHANGED = 'The note has changed since. Read it again, then write.'
+export const NOTE_IS_UNKNOWN =
+  'There is a note of this name. Read it before you replace it, or choose another name.'
 
 export function agentNotes(vault: Vault): AgentNotes {
   const { write, remove } = noteWriter(vault)

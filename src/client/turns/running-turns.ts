@@ -20,6 +20,11 @@ export interface LocalTurnToken {
   abort: AbortController
   /** What a stop asked for; absent while nobody stopped the turn. */
   askedOutcome?: AbortOutcome
+  /**
+   * By their paths, the notes as its model has last read or written them. A reply that goes on later begins
+   * without: the texts that it read are shortened by then.
+   */
+  knownNotes: Map<string, string>
 }
 
 /** How far a chat's turn has come. */
@@ -178,7 +183,12 @@ export class RunningTurns {
   /** Writes a new reply, or on in the given one. Null when a turn already runs in the chat. */
   beginLocal(chatId: string, streamId: string, replyId?: string): LocalTurnToken | null {
     if (this.isRunning(chatId)) return null
-    const token: LocalTurnToken = { sessionId: chatId, streamId, abort: new AbortController() }
+    const token: LocalTurnToken = {
+      sessionId: chatId,
+      streamId,
+      abort: new AbortController(),
+      knownNotes: new Map(),
+    }
     this.put(chatId, { phase: replyId ? 'continuing' : 'running', replyId, token })
     return token
   }

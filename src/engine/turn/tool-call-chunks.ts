@@ -1,4 +1,4 @@
-import { isRecord, type JsonObject, parseJson } from '@/foundation/values/json-values'
+import { asText, isRecord, type JsonObject, parseJson } from '@/foundation/values/json-values'
 
 /** A piece of a tool call, as models stream it. */
 export interface ToolCallFragment {
@@ -76,6 +76,15 @@ export function readToolArguments(text: string): JsonObject | undefined {
   if (!text.trim()) return {}
   const value = parseJson(text)
   return isRecord(value) ? value : undefined
+}
+
+/**
+ * The text that a call writes into a file. Models also hand over the JSON of a file as it is, without
+ * quotes. At times they leave it out: what the file holds must not go for nothing.
+ */
+export function contentArgument({ content }: JsonObject): string {
+  if (content === undefined || content === null) throw new Error('Missing content for write')
+  return asText(content) ?? JSON.stringify(content)
 }
 
 /** Of arguments that still arrive: all but the last one, which may not be whole. */

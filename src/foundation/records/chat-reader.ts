@@ -95,7 +95,6 @@ export const readStoredChat = recordReader<StoredChat>(
     cloudBannerDismissed: onlyTrue,
     // Kept for whoever looks into the file.
     compactions: listOf(asPlainObject) as Read<unknown> as Read<CompactionRecord[]>,
-    knownNotes: asPlainObject as Read<unknown> as Read<ChatSession['knownNotes']>,
     cloudContextUsage: asIs,
     groupHub: asIs,
     freeChat: onlyTrue,

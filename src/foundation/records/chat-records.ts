@@ -266,11 +266,6 @@ export interface ChatSession extends SessionChatPrefs {
   activeCloudTurn?: CloudTurnRef
   cloudBannerDismissed?: true
   compactions?: CompactionRecord[]
-  /**
-   * By their paths, the hashes of the notes as the agent on this device has last read or written them.
-   * Its messages don't tell: they lose long texts.
-   */
-  knownNotes?: Readonly<Record<string, string>>
   /** Kept. */
   cloudContextUsage?: unknown
   /** Kept. */
