@@ -1,6 +1,7 @@
 import type { FileOperation } from '@/engine/permission-store'
 import { isWrittenByUser } from '@/foundation/records/chat-interactions'
 import type { ToolPathChange } from '@/foundation/records/chat-records'
+import { looksBinaryText } from '@/foundation/values/file-kinds'
 import { asText, type JsonObject } from '@/foundation/values/json-values'
 import { misleads } from '@/foundation/values/reversing-letters'
 import { normalizeVaultPath } from '@/vault/files/vault-paths'
@@ -10,7 +11,8 @@ import {
   sessionWorkspaceDisplayPath,
 } from '../chats/session-workspace-paths'
 import type { LocalParts } from '../local-turn/local-parts'
-import { NOTE_HAS_CHANGED, NOTE_IS_UNKNOWN } from '../notes/vault-writing'
+import { isUtf8 } from '../notes/note-texts'
+import { NOTE_HAS_CHANGED, NOTE_IS_UNKNOWN, NOTE_IS_UNREADABLE } from '../notes/vault-writing'
 import type { LocalTurnToken } from '../turns/running-turns'
 
 /** A file or folder of the notes or of the chat's workspace, as the agent named it. */
@@ -107,6 +109,8 @@ export function localFileTools(
     if (previousContent?.trim() && previousContent !== known) {
       throw new Error(known === undefined ? NOTE_IS_UNKNOWN : NOTE_HAS_CHANGED)
     }
+    const isWhole = await isUtf8(vault.files, { path: storePath, text: previousContent ?? '' })
+    if (!isWhole) throw new Error(NOTE_IS_UNREADABLE)
     await permit('write', file)
     const contentAfter = textFromAgent(path, content, {
       before: previousContent,
@@ -145,7 +149,11 @@ export function localFileTools(
       await refuseFolder(file)
       await permit('read', file)
       const content = await currentContent(file)
-      if (content === undefined) throw new Error('File not found')
+      // Whoever writes calls into its text often leaves out where the file is.
+      const hint = file.isVault ? '' : '. Notes need isVault: true.'
+      if (content === undefined) throw new Error(`File not found${hint}`)
+      // A film or a PDF would fill the model's window with signs that mean nothing.
+      if (looksBinaryText(content)) throw new Error('This file holds no text that can be read.')
       if (file.isVault) turn.knownNotes.set(file.path, content)
       return content
     },

@@ -197,7 +197,7 @@ test('no path leads out of the notes, and rules hold for the file that is meant'
 
 test.each([
   ['file_read', { path: 'gone.md' }, 'File not found'],
-  ['file_read', { path: 'gone.txt' }, 'File not found'],
+  ['file_read', { path: 'gone.txt' }, 'File not found. Notes need isVault: true.'],
   ['file_delete', { path: '' }, 'Missing path for delete'],
   ['file_delete', { path: '.' }, 'Missing path for delete'],
   ['file_delete', { path: 'vault', isVault: true }, 'Missing path for delete'],
@@ -207,6 +207,27 @@ test.each([
   ['ask.user', { questions: Array(9).fill({}) }, 'ask.user supports at most 8 questions per call.'],
 ])('%s with %j fails, and says why', async (name, args, error) => {
   expect(await callTool(name, args)).toMatchObject({ id: 'c1', status: 'error', error })
+})
+
+test.each([
+  ['a list from an older Windows', 'M\xfcller; K\xf6ln; all the others', 'success'],
+  ['a PDF', '%PDF-1.7\n\0\x01\xff', 'error'],
+])('%s keeps its bytes, whatever an agent has read of it', async (_, letters, status) => {
+  const bytes = Uint8Array.from(letters, (letter) => letter.charCodeAt(0))
+  await agent.vault.files.writeFile('list.csv', bytes)
+  const file = { path: 'list.csv', isVault: true }
+  const read = await callTool('file_read', file)
+  expect(read?.status).toBe(status)
+  const content = `${read?.result}\nAnn`
+  expect(await callTool('file_write', { ...file, content })).toMatchObject({ status: 'error' })
+  expect(await agent.vault.files.readFile('list.csv')).toEqual(bytes)
+})
+
+test('an agent may mend a note that has lost a sign', async () => {
+  await agent.vault.files.writeFileText('a.md', 'M\ufffdller, Ann')
+  await callTool('file_read', { path: 'a.md', isVault: true })
+  await callTool('file_write', { path: 'a.md', isVault: true, content: 'M\xfcller, Ann' })
+  expect(await agent.vault.files.readFileText('a.md')).toBe('M\xfcller, Ann')
 })
 
 test('files can be listed, read and deleted', async () => {

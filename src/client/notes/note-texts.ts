@@ -60,8 +60,7 @@ export async function rewriteLinks(
       // Something else may have been written since it was read with the others.
       const current = await vaultFS.readFileText(path)
       const { content, count } = rewrite(current, path)
-      const isWhole = !current.includes(UNREADABLE_CHARACTER)
-      if (!count || !isWhole) return []
+      if (!count || !(await isUtf8(vaultFS, { path, text: current }))) return []
       await vaultFS.writeFileText(path, content)
       return [{ path, updatedCount: count }]
     } finally {
@@ -78,4 +77,16 @@ export async function rewriteLinks(
 }
 
 /** Stands where a note is not in UTF-8; written back, its words would be lost. */
-export const UNREADABLE_CHARACTER = '\ufffd'
+const UNREADABLE_CHARACTER = '\ufffd'
+
+/** A few notes hold that character themselves. */
+export async function isUtf8(vaultFS: VaultFileSystem, note: NoteText): Promise<boolean> {
+  if (!note.text.includes(UNREADABLE_CHARACTER)) return true
+  const bytes = await vaultFS.readFile(note.path)
+  try {
+    new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+    return true
+  } catch {
+    return false
+  }
+}

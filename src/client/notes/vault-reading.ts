@@ -1,5 +1,5 @@
 import { fileKindForPath, looksBinaryText, mimeTypeForPath } from '@/foundation/values/file-kinds'
-import { UNREADABLE_CHARACTER } from './note-texts'
+import { isUtf8 } from './note-texts'
 import { openStoredFile } from './open-outside'
 import type { Vault } from './vault'
 
@@ -54,8 +54,6 @@ export function vaultReadingMembers({ files: vaultFS }: Vault): VaultReadingMemb
     async vaultRead(path) {
       const content = await vaultFS.readFileText(path)
       const modifiedAt = new Date().toISOString()
-      const isUtf8 =
-        !content.includes(UNREADABLE_CHARACTER) || isValidUtf8(await vaultFS.readFile(path))
       return {
         path,
         content,
@@ -65,7 +63,7 @@ export function vaultReadingMembers({ files: vaultFS }: Vault): VaultReadingMemb
         },
         modifiedAt,
         wikilinks: [],
-        isUtf8,
+        isUtf8: await isUtf8(vaultFS, { path, text: content }),
       }
     },
 
@@ -99,12 +97,3 @@ export function isTextFile(path: string): boolean {
 }
 
 const utf8Length = (text: string) => new TextEncoder().encode(text).length
-
-function isValidUtf8(bytes: Uint8Array): boolean {
-  try {
-    new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-    return true
-  } catch {
-    return false
-  }
-}

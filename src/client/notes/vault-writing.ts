@@ -70,6 +70,8 @@ export interface AgentNotes {
 }
 
 export const NOTE_HAS_CHANGED = 'The note has changed since. Read it again, then write.'
+export const NOTE_IS_UNREADABLE =
+  'This file is not in UTF-8, and would lose the words that you could not read. Choose another name.'
 export const NOTE_IS_UNKNOWN =
   'There is a note of this name. Read it before you replace it, or choose another name.'
 
