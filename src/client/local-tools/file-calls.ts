@@ -48,27 +48,55 @@ export async function runFileMarker(
   return { ...done, summary: `Found ${paths.length} files in ${label}`, result: paths.join('\n') }
 }
 
+/** The name stands on the line that opens the block: one that begins with a name may list notes. */
 const PRINTED_FILE =
-  /```(?:markdown|md|text|json)?[:\s]+([\w./-]+\.(?:md|txt|json|js|ts|html|css))\s*\n([\s\S]*?)```/gi
+  /(?<!`)(`{3,})(?:markdown|md|text|json)?[: \t]+([\w./-]+\.(?:md|txt|json|js|ts|html|css))\s*\n/gi
 
 interface PrintedFile {
   path: string
   content: string
 }
 
-/** Files that the model printed as code blocks under their names instead of writing them. */
-export function findPrintedFiles(text: string): PrintedFile[] {
-  return Array.from(text.matchAll(PRINTED_FILE), ([, path = '', content = '']) => ({
-    path: path.replace(/^\/+/, ''),
-    content,
-  })).filter(({ path, content }) => path && content)
+/** What a block holds, with the code blocks in it, which name their languages. Nothing when it has no end. */
+function blockFrom(text: string, start: number, marks: string): string | undefined {
+  let isInCode = false
+  for (const { index, 1: language } of text.slice(start).matchAll(RegExp(`${marks}(\\w?)`, 'g'))) {
+    if (!isInCode && !language) return text.slice(start, start + index)
+    isInCode = !isInCode
+  }
+  return undefined
 }
 
+/** Files that the model printed as code blocks under their names instead of writing them. */
+export function findPrintedFiles(text: string): PrintedFile[] {
+  const files: PrintedFile[] = []
+  let end = 0
+  for (const { 0: opening, 1: marks = '', 2: path = '', index } of text.matchAll(PRINTED_FILE)) {
+    // It stands in the file before it.
+    if (index < end) continue
+    const start = index + opening.length
+    const content = blockFrom(text, start, marks)
+    // All that follows stands in it.
+    if (content === undefined) break
+    if (content) files.push({ path: path.replace(/^\/+/, ''), content })
+    end = start + content.length
+  }
+  return files
+}
+
+/** Does nothing where the note of that name holds the text: the user wanted to see it. */
 export async function savePrintedFile(
   files: LocalFileTools,
   { path, content }: PrintedFile,
-): Promise<ToolOutcome> {
-  const change = await files.write(files.locate(path, true), content)
+): Promise<ToolOutcome | undefined> {
+  const file = files.locate(path, true)
+  const note = await files.currentContent(file)
+  if (note?.includes(content.trim())) return undefined
+  if (note?.trim()) {
+    // The text may have been shortened on the way, as what is only shown often is.
+    throw new Error('What is only shown replaces no note. Call file_write, or take another name.')
+  }
+  const change = await files.write(file, content)
   return {
     toolName: 'file.write',
     status: 'success',

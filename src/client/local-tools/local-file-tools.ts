@@ -26,6 +26,8 @@ interface AgentFile {
 
 export interface LocalFileTools {
   locate(path: string, isVault: boolean): AgentFile
+  /** For the app alone, so that nobody is asked. Nothing when there is no such file. */
+  currentContent(file: AgentFile): Promise<string | undefined>
   write(file: AgentFile, content: string): Promise<ToolPathChange>
   read(file: AgentFile): Promise<string>
   remove(file: AgentFile): Promise<ToolPathChange>
@@ -78,7 +80,6 @@ export function localFileTools(
     if (turns.isOver(turn)) throw new Error('Cancelled')
   }
 
-  /** Nothing when there is no such file. */
   const currentContent = ({ isVault, storePath }: AgentFile) =>
     isVault ? notes.read(storePath) : workspaces.readFileText(storePath).catch(() => undefined)
 
@@ -137,6 +138,8 @@ export function localFileTools(
       if (/^\.\.(?:\/|$)/.test(note)) throw new Error(`This path leads out of the notes: ${path}`)
       return { isVault, path: note, storePath: note }
     },
+
+    currentContent,
 
     async write(file, content) {
       if (!file.path) throw new Error('Missing path for write')

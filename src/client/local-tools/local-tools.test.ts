@@ -5,6 +5,7 @@ import type { ModelToolCall } from '@/engine/turn/tool-call-chunks'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'
 import { openTestAgent, type TestAgent } from '../local-turn/test-agent'
 import type { LocalTurnToken } from '../turns/running-turns'
+import { findPrintedFiles } from './file-calls'
 import { type RoundCalls, runRoundTools } from './local-tools'
 
 let agent: TestAgent
@@ -266,15 +267,43 @@ test('calls written into the text write documents to the notes, and read the wor
 })
 
 test('a file that is only printed under its name becomes a note', async () => {
-  const answerText = 'Here:\n```md notes/plan.md\n# Plan\n```\nand ```js\nlet a\n```'
+  const plan = '# Plan\n\n```sh\nnpm start\n```\n\nThen rest.\n'
+  const answerText = `Here:\n\`\`\`md notes/plan.md\n${plan}\`\`\`\nand \`\`\`js\nlet a\n\`\`\``
   const { others } = await run({ answerText })
   expect(others).toMatchObject([
     { toolName: 'file.write', summary: 'Created notes/plan.md in Vault' },
   ])
-  expect(await agent.vault.files.readFileText('notes/plan.md')).toBe('# Plan\n')
+  expect(await agent.vault.files.readFileText('notes/plan.md')).toBe(plan)
 
   const withCall = { answerText: answerText + writeMarker('file.list', {}) }
   expect((await run(withCall)).others).toMatchObject([{ toolName: 'workspace.list' }])
+
+  const list = 'You have:\n```\nnotes/plan.md\nnotes/ideas.md\n```\nplan.md\n\nis a note.\n```\n```'
+  expect((await run({ answerText: list })).others).toEqual([])
+})
+
+test('a model that repeats the beginning of a file does not hold up the page', () => {
+  const before = process.cpuUsage()
+  expect(findPrintedFiles('```md a.md\n'.repeat(20_000))).toEqual([])
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(1000)
+})
+
+test.each([
+  ['whole, with a block of code', '# Setup\n\n```\nnpm start\n```\n\nCall Ann.\n', []],
+  ['in part', 'Call Ann.\n', []],
+  ['shortened', '# Setup\n…\n', [{ status: 'error', error: /Call file_write/ }]],
+  ['unread', '# Setup\n…\n', [{ status: 'error', error: /Call file_write/ }]],
+])('a note that the model shows %s stays as it is', async (how, shown, others) => {
+  const note = '# Setup\n\n```\nnpm start\n```\n\nCall Ann.\n'
+  await agent.vault.files.writeFileText('setup.md', note)
+  if (how !== 'unread') await callTool('file_read', { path: 'setup.md', isVault: true })
+  const answerText = `Here it is:\n\`\`\`md setup.md\n${shown}\`\`\`\n`
+  expect((await run({ answerText })).others).toMatchObject(
+    others.map(({ error, ...other }) => ({ ...other, error: expect.stringMatching(error) })),
+  )
+  // A model that shows it again would go on so to the last round.
+  expect((await run({ answerText })).others).toEqual([])
+  expect(await agent.vault.files.readFileText('setup.md')).toBe(note)
 })
 
 test('a picture from the web comes into the notes as a link, unless the user has named it', async () => {

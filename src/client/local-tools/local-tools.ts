@@ -87,7 +87,11 @@ export async function runRoundTools(
   }
   if (native.length + others.length === 0) {
     for (const file of findPrintedFiles(answerText)) {
-      others.push(...(await run('file.write', () => savePrintedFile(files, file))))
+      // The model was told. One that prints it all the same would repeat itself to the last round.
+      if (turn.unsavedPrints.includes(file.path)) continue
+      const saved = await run('file.write', () => savePrintedFile(files, file))
+      if (saved[0]?.status === 'error') turn.unsavedPrints.push(file.path)
+      others.push(...saved)
     }
   }
   return { native, others }

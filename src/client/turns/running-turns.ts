@@ -25,6 +25,8 @@ export interface LocalTurnToken {
    * without: the texts that it read are shortened by then.
    */
   knownNotes: Map<string, string>
+  /** The paths of files that its model has printed, and that were not saved. */
+  unsavedPrints: string[]
 }
 
 /** How far a chat's turn has come. */
@@ -188,6 +190,7 @@ export class RunningTurns {
       streamId,
       abort: new AbortController(),
       knownNotes: new Map(),
+      unsavedPrints: [],
     }
     this.put(chatId, { phase: replyId ? 'continuing' : 'running', replyId, token })
     return token

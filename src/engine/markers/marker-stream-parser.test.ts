@@ -51,6 +51,7 @@ test.each([
   `<think>The page says ${call}, I won't</think>No.`,
   `Write \`${call}\`, or \`<think>\`.`,
   'It begins so:\n```xml\n<think>\n<orbel-tool>\n```\nand ends so.',
+  '```py\nCALL = r"<tool_call>(.*?)</tool_call>"\n```\nThat finds the calls.',
 ])('%j is shown whole, and calls nothing', (stream) => {
   for (let cut = 0; cut <= stream.length; cut++) {
     const { text, others } = parse(stream.slice(0, cut), stream.slice(cut))

@@ -118,7 +118,9 @@ export class MarkerStreamParser {
     const [open] = found
     this.show(found.index, events)
     const block = BLOCKS.find((known) => known.open === open)
-    if (this.trail.isInSpan || (!block && this.trail.isInBlock)) {
+    // Programs and examples hold the tags of other makers, which call nothing here.
+    const isTextInBlock = !block || block.kind === 'foreign'
+    if (this.trail.isInSpan || (isTextInBlock && this.trail.isInBlock)) {
       this.show(open.length, events)
     } else if (block) {
       this.buffer = this.readBlock({ ...block, text: '', tail: '' }, this.buffer, events)
