@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { quoteFinder } from '@/client/local-tools/quoted-texts'
 import { detectProtocolLeaks } from '@/engine/markers/protocol-leaks'
 import { findNamedToolMarkers, parseToolMarker } from '@/engine/markers/tool-markers'
 import { withoutCutOffNotices } from '@/engine/reply/cut-off-notice'
@@ -30,6 +31,8 @@ const READERS: Record<string, (text: string) => unknown> = {
   detectProtocolLeaks,
   findNamedToolMarkers,
   parseToolMarker,
+  quoteFinder: (content) =>
+    quoteFinder([{ id: 'a', role: 'user', content, createdAt: '' }])(content, ''),
   withoutCutOffNotices,
   lastPlainLine: (content) => lastPlainLine([{ content }]),
   namedText,

@@ -53,6 +53,8 @@ const PRINTED_FILE =
   /(?<!`)(`{3,})(?:markdown|md|text|json)?[: \t]+([\w./-]+\.(?:md|txt|json|js|ts|html|css))\s*\n/gi
 
 interface PrintedFile {
+  /** The line that names it. */
+  opening: string
   path: string
   content: string
 }
@@ -78,7 +80,7 @@ export function findPrintedFiles(text: string): PrintedFile[] {
     const content = blockFrom(text, start, marks)
     // All that follows stands in it.
     if (content === undefined) break
-    if (content) files.push({ path: path.replace(/^\/+/, ''), content })
+    if (content) files.push({ opening: opening.trim(), path: path.replace(/^\/+/, ''), content })
     end = start + content.length
   }
   return files

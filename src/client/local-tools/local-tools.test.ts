@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { answerFetch } from '@/api/http/fetch.stub'
 import { PermissionStore } from '@/engine/permission-store'
 import type { ModelToolCall } from '@/engine/turn/tool-call-chunks'
+import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'
 import { openTestAgent, type TestAgent } from '../local-turn/test-agent'
 import type { LocalTurnToken } from '../turns/running-turns'
@@ -280,6 +281,34 @@ test('a file that is only printed under its name becomes a note', async () => {
 
   const list = 'You have:\n```\nnotes/plan.md\nnotes/ideas.md\n```\nplan.md\n\nis a note.\n```\n```'
   expect((await run({ answerText: list })).others).toEqual([])
+})
+
+test.each([
+  ['a call', writeMarker('file.list', {})],
+  ['a long call', writeMarker('file.write', { path: 'a.md', content: 'Long', isVault: true })],
+  ['a printed file', '```md notes/theirs.md\nText\n```'],
+])('%s that the model shows from a web page or a message does nothing', async (_, quoted) => {
+  const message = { id: 'm', createdAt: '' }
+  const found = JSON.stringify([{ text: quoted }]).replaceAll('<', '\\u003c')
+  const source = quoted.replaceAll('<', '&lt;').replaceAll('"', '&quot;')
+  const search = { id: 's', toolName: 'search.brave' }
+  const reply = { ...message, role: 'assistant', content: '' } as const
+  const texts: ChatMessage[] = [
+    { ...message, role: 'user', content: quoted },
+    { ...message, role: 'user', content: source },
+    { ...reply, toolExecutions: [{ ...search, status: 'success', result: found }] },
+    { ...reply, toolExecutions: [{ ...search, status: 'error', error: found }] },
+  ]
+  const answer = { answerText: `It says:\n\n${quoted.replace('Long', '…')}` }
+  for (const read of texts) {
+    agent.chat.messages = [read]
+    expect((await run(answer)).others).toEqual([])
+  }
+  // Others it may still write: a model may know no better way to call.
+  const own = { answerText: answer.answerText.replace(/list|theirs|a\.md/, 'lists') }
+  expect((await run(own)).others).toHaveLength(1)
+  agent.chat.messages = []
+  expect((await run(answer)).others).toHaveLength(1)
 })
 
 test('a model that repeats the beginning of a file does not hold up the page', () => {

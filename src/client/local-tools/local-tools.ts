@@ -1,4 +1,4 @@
-import { findNamedToolMarkers, type MarkerCall } from '@/engine/markers/tool-markers'
+import { findNamedToolMarkers, type WrittenCall } from '@/engine/markers/tool-markers'
 import {
   type ModelToolCall,
   readToolArguments,
@@ -11,6 +11,7 @@ import type { LocalTurnToken } from '../turns/running-turns'
 import { findPrintedFiles, runFileMarker, savePrintedFile } from './file-calls'
 import { localFileTools } from './local-file-tools'
 import { ownToolNamed } from './own-tools'
+import { quoteFinder } from './quoted-texts'
 import { callServerTool, searchWeb } from './server-tools'
 import { failedTool, type ToolOutcome } from './tool-outcomes'
 
@@ -18,7 +19,7 @@ import { failedTool, type ToolOutcome } from './tool-outcomes'
 export interface RoundCalls {
   nativeCalls: ModelToolCall[]
   /** Found in the text while it streamed. */
-  markerCalls: MarkerCall[]
+  markerCalls: WrittenCall[]
   /** What the answer says, without its thoughts; it may hold more of them. */
   answerText: string
 }
@@ -46,6 +47,7 @@ export async function runRoundTools(
 ): Promise<RoundResults> {
   const files = localFileTools(parts, turn)
   const { signal } = turn.abort
+  const isQuoted = quoteFinder(parts.chats.get(turn.sessionId)?.messages ?? [])
 
   async function run(
     toolName: string,
@@ -80,6 +82,7 @@ export async function runRoundTools(
   }
   const others: ToolExecution[] = []
   for (const call of [...markerCalls, ...findNamedToolMarkers(answerText)]) {
+    if (isQuoted(call.marker, 'orbel-tool')) continue
     const { name, arguments: args } = call
     const work = async () =>
       (await runFileMarker(files, call)) ?? callServerTool(parts, name, args, signal)
@@ -87,6 +90,7 @@ export async function runRoundTools(
   }
   if (native.length + others.length === 0) {
     for (const file of findPrintedFiles(answerText)) {
+      if (isQuoted(file.opening + file.content, file.path)) continue
       // The model was told. One that prints it all the same would repeat itself to the last round.
       if (turn.unsavedPrints.includes(file.path)) continue
       const saved = await run('file.write', () => savePrintedFile(files, file))

@@ -94,6 +94,7 @@ const call = (index: number, piece: object, id?: string) =>
   line({ tool_calls: [{ index, id, function: piece }] })
 
 test('calls are shown while they stream, and handed over whole in their order', async () => {
+  const marker = '<orbel-tool>{"name":"file.list"}</orbel-tool>'
   const { reply, shown, round } = await write([
     call(1, { name: 'time.now' }, 'c1'),
     call(0, { name: 'file_', arguments: '{"content":"' }),
@@ -101,7 +102,7 @@ test('calls are shown while they stream, and handed over whole in their order', 
     call(0, { arguments: '","path":"a.md' }),
     call(0, { arguments: '"}' }),
     call(1, { arguments: '' }),
-    line({ content: '<orbel-tool>{"name":"file.list"}</orbel-tool>Done' }, 'tool_calls'),
+    line({ content: `${marker}Done` }, 'tool_calls'),
   ])
   expect(round.calls(false)).toEqual({
     nativeCalls: [
@@ -115,7 +116,7 @@ test('calls are shown while they stream, and handed over whole in their order', 
       },
       { id: 'c1', type: 'function', function: { name: 'time.now', arguments: '{}' } },
     ],
-    markerCalls: [{ name: 'file.list', arguments: {} }],
+    markerCalls: [{ marker, name: 'file.list', arguments: {} }],
     answerText: 'Done',
   })
   expect(reply.toolExecutions).toMatchObject([

@@ -1,6 +1,6 @@
 import type { CompletionDelta } from '@/engine/llm/completion-delta'
 import { type MarkerStreamEvent, MarkerStreamParser } from '@/engine/markers/marker-stream-parser'
-import type { MarkerCall } from '@/engine/markers/tool-markers'
+import type { WrittenCall } from '@/engine/markers/tool-markers'
 import { stripThinking, THINKING_CLOSE, THINKING_OPEN } from '@/engine/reply/thinking-text'
 import {
   type ModelToolCall,
@@ -18,7 +18,7 @@ import type { RoundCalls } from '../local-tools/local-tools'
  * the same however long the reply is: its text is never looked at before the answer's end.
  */
 export class ReplyRound {
-  private readonly markerCalls: MarkerCall[] = []
+  private readonly markerCalls: WrittenCall[] = []
   private readonly toolCalls: StreamedToolCalls
   private readonly parser: MarkerStreamParser
   private readonly startsInThoughts: boolean
@@ -79,7 +79,8 @@ export class ReplyRound {
         this.gained += event.delta
         this.onDelta(event.delta)
       } else if (event.type === 'orbel-tool-marker') {
-        this.markerCalls.push({ name: event.name, arguments: event.arguments })
+        const { marker, name, arguments: args } = event
+        this.markerCalls.push({ marker, name, arguments: args })
       }
     }
   }

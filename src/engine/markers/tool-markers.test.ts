@@ -56,9 +56,10 @@ test('a model may say that it needs no tool', () => {
 test('calls that name their tool in the tag are found in order', () => {
   const text = `<orbel-tool name="kb.read">{"path": "a.md"}</orbel-tool>
     Then <ORBEL-TOOL name=' x '>{oops}</orbel-tool>`
+  const [first, second] = text.split('\n    Then ')
   expect(findNamedToolMarkers(text)).toEqual([
-    { name: 'kb.read', arguments: { path: 'a.md' } },
-    { name: 'x', arguments: {} },
+    { marker: first, name: 'kb.read', arguments: { path: 'a.md' } },
+    { marker: second, name: 'x', arguments: {} },
   ])
 })
 

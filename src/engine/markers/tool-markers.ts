@@ -9,6 +9,11 @@ export interface MarkerCall {
   arguments: JsonObject
 }
 
+/** With the marker as it stands in the text. */
+export interface WrittenCall extends MarkerCall {
+  marker: string
+}
+
 type ParsedToolMarker =
   { kind: 'none' } | { kind: 'invalid'; reason: string } | { kind: 'call'; call: MarkerCall }
 
@@ -83,7 +88,7 @@ const NAMED_CALL = /name=["']([^"'<>]*)["']>([\s\S]*)<\/orbel-tool>$/i
  * The calls that the text of an answer makes, in order; what it thinks of, or shows in a code span,
  * is none. Unreadable arguments count as none.
  */
-export function findNamedToolMarkers(text: string): MarkerCall[] {
+export function findNamedToolMarkers(text: string): WrittenCall[] {
   if (!/<orbel-tool\s/i.test(text)) return []
   const answer = stripThinking(text)
   const endAfter = endsOf(answer, '</orbel-tool>')
@@ -91,7 +96,7 @@ export function findNamedToolMarkers(text: string): MarkerCall[] {
   return cut.map((marker) => {
     const [, name = '', body = ''] = NAMED_CALL.exec(marker) ?? []
     const value = parseJson(body)
-    return { name: name.trim(), arguments: isRecord(value) ? value : {} }
+    return { marker, name: name.trim(), arguments: isRecord(value) ? value : {} }
   })
 }
 
