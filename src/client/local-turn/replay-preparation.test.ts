@@ -60,12 +60,35 @@ test('a history that is still too long begins with a summary of its old part', a
 test.each([
   ['cannot be had', 'proxy'],
   ['may not be asked for', 'direct'],
-] as const)('without a summary, when it %s, the shortened history goes', async (_, mode) => {
-  setWindow(2000)
+] as const)('without a summary, when it %s, the newest that fit go', async (_, mode) => {
+  setWindow(4000)
   agent.account.change({ mode })
   const requests = answerFetch([500, 'Broken'])
-  expect(await prepare()).toHaveLength(24)
+  const replayed = await prepare()
+  expect(replayed.map(({ id }) => id)).toEqual(messages.slice(6).map(({ id }) => id))
   expect(requests).toHaveLength(mode === 'proxy' ? 1 : 0)
+  const withLongReplies = await prepare(messages.slice(0, 14))
+  expect(withLongReplies.map(({ id }) => id)).toEqual(['m12', 'm13'])
+})
+
+test('what is too long to be summed up at once is summed up without its beginning', async () => {
+  setWindow(4000)
+  const [request] = [answerFetch([200, completion('A trip.')])]
+  await prepare()
+  const text = JSON.stringify(request[0]?.body)
+  expect(text).toContain('message 6')
+  expect(text).not.toContain('message 4')
+})
+
+test('many short messages, which shortening does not help, are summed up', async () => {
+  setWindow(4000)
+  answerFetch([200, completion('A trip.')])
+  const history = Array.from({ length: 601 }, (_, n): ChatMessage => {
+    return { id: `m${n}`, role: n % 2 ? 'assistant' : 'user', content: 'Why not?', createdAt: '' }
+  })
+  const [summary, ...rest] = await prepare(history)
+  expect(summary?.id).toMatch(/^compaction-/)
+  expect(rest).toEqual(history.slice(-12))
 })
 
 test('a model that cannot see reads names in place of the images sent before', async () => {

@@ -11,6 +11,7 @@ import {
   buildCompactionSummaryMessage,
   COMPACTION_SUMMARY_PROMPT,
   type Compaction,
+  newestThatFit,
 } from '@/engine/replay/history-compaction'
 import { applyImageReplayStrategy } from '@/foundation/models/image-replay'
 import { findModelByName, modelLacksVision } from '@/foundation/models/model-entries'
@@ -68,7 +69,7 @@ async function sumUp(
   messages: readonly ChatMessage[],
   signal?: AbortSignal,
 ): Promise<string | undefined> {
-  if (!parts.account.canAskAside) return undefined
+  if (messages.length === 0 || !parts.account.canAskAside) return undefined
   const text = messages.map(({ role, content }) => `${role}: ${content}`).join('\n\n')
   const request: ModelRequest = {
     source: [sessionId],
@@ -95,20 +96,21 @@ async function compact(
 ): Promise<Compaction> {
   const limits = contextLimits(parts.account)
   const trimmed = applyHarnessTrim(messages, limits)
-  const { applied, compactBeforeIndex: cut } = trimmed
-  if (!applied || estimateMessageTokens(trimmed.messages) <= compactionBudget(limits)) {
-    return trimmed
-  }
-  const old = trimmed.messages.slice(0, cut)
-  const summary = await sumUp(parts, sessionId, old, signal)
-  if (!summary) return trimmed
-  const summaryMessage = buildCompactionSummaryMessage(summary, crypto.randomUUID())
-  const summarised = [summaryMessage, ...trimmed.messages.slice(cut)]
+  const { messages: all, compactBeforeIndex: cut } = trimmed
+  const budget = compactionBudget(limits)
+  // Of a few long messages, a model may still take more than was counted.
+  if (cut === 0 || estimateMessageTokens(all) <= budget) return trimmed
+  // A model refuses what is too long for it, and the chat could never go on: the oldest are left out.
+  const summary = await sumUp(parts, sessionId, newestThatFit(all.slice(0, cut), budget), signal)
+  const shortened = summary
+    ? [buildCompactionSummaryMessage(summary, crypto.randomUUID()), ...all.slice(cut)]
+    : newestThatFit(all, budget)
   return {
     ...trimmed,
-    messages: summarised,
-    strategy: 'summary-model',
-    tokenAfter: estimateRequestTokens(summarised, limits),
+    applied: true,
+    messages: shortened,
+    strategy: summary ? 'summary-model' : 'harness-trim',
+    tokenAfter: estimateRequestTokens(shortened, limits),
   }
 }
 

@@ -20,7 +20,7 @@ export type Compaction = Pick<
 > & {
   messages: ChatMessage[]
   applied: boolean
-  /** The place of the first message that stays whole. */
+  /** The place of the first message that stays whole; the ones before may also be summed up. */
   compactBeforeIndex: number
 }
 
@@ -72,15 +72,28 @@ export function applyHarnessTrim(messages: ChatMessage[], limits: ContextLimits)
 
   const trimmed = [...messages.slice(0, cut).map(trimMessageForCompaction), ...messages.slice(cut)]
   const tokenAfter = estimateRequestTokens(trimmed, limits)
-  if (tokenAfter >= tokenBefore) return unchanged
-  return {
+  const untrimmed: Compaction = {
     ...unchanged,
-    messages: trimmed,
-    applied: true,
-    tokenAfter,
     sourceTurnRange: [firstOld, lastOld],
     compactBeforeIndex: cut,
   }
+  if (tokenAfter >= tokenBefore) return untrimmed
+  return { ...untrimmed, messages: trimmed, applied: true, tokenAfter }
+}
+
+/**
+ * The messages without the oldest, where all of them take more than so many tokens: from one of the user on,
+ * as endpoints refuse others. The newest of the user stays, however long it is.
+ */
+export function newestThatFit(messages: ChatMessage[], maxTokens: number): ChatMessage[] {
+  let tokens = 0
+  let first = messages.length
+  for (const [index, message] of [...messages.entries()].reverse()) {
+    tokens += estimateMessageTokens([message])
+    if (tokens > maxTokens && first < messages.length) return messages.slice(first)
+    if (message.role === 'user') first = index
+  }
+  return messages
 }
 
 /** What a model is asked for when trimming is not enough. */
