@@ -120,6 +120,9 @@ test('what is said after tools begins a paragraph, whatever was thought in betwe
   )
   await run()
   expect(replyBodyText(turn.reply.now.content)).toBe('Let me see.\n\nDone')
+  const { messages = [] } = requests[2]?.body ?? {}
+  const said = messages.filter(({ role }) => role === 'assistant').map(({ content }) => content)
+  expect(said).toEqual(['Let me see.', null])
   const told = agent.events.map((event) => (event.type === 'delta' ? event.delta : ''))
   expect(told.join('')).toBe(turn.reply.now.content)
 })

@@ -133,11 +133,12 @@ async function runRound(parts: TurnParts, turn: LocalTurn, done: TurnWork): Prom
   chats.save()
 
   if (tools.length === 0 || isTruncated || limit) return false
+  // Only what this answer says: the ones before it stand in the messages before.
+  turn.messages.push(...messagesOfResults(calls.answerText, calls.nativeCalls, results))
   const { content } = reply.now
-  const text = displayContentForRole('assistant', content)
-  turn.messages.push(...messagesOfResults(text, calls.nativeCalls, results))
   // What the model says after its tools must not run on in the sentence before them.
-  const isInParagraph = text !== '' && !content.endsWith('\n')
+  const isInParagraph =
+    displayContentForRole('assistant', content) !== '' && !content.endsWith('\n')
   if (isInParagraph && !isThinkingBlockOpen(content)) write(turn, '\n\n')
   return true
 }
@@ -203,11 +204,14 @@ function messagesOfResults(
   const blocks = others.map((tool) => writeToolResultBlock(tool, toolResultText(tool)))
   const ofMarkers: TurnMessage[] =
     blocks.length > 0 ? [{ role: 'user', content: blocks.join('\n\n') }] : []
-  if (calls.length === 0) return [{ role: 'assistant', content: replyText }, ...ofMarkers]
+  if (calls.length === 0) {
+    // Nothing is left of an answer that was a marker, and endpoints refuse a message without words.
+    return replyText ? [{ role: 'assistant', content: replyText }, ...ofMarkers] : ofMarkers
+  }
   return [
     {
       role: 'assistant',
-      content: replyText,
+      content: replyText || null,
       tool_calls: calls.map(callForHistory),
     },
     ...native.map(
