@@ -88,6 +88,11 @@ for (const kind of kinds) {
       { turnOutcome: 'error', streamError: expect.stringMatching(/^[^<]+$/) },
     ],
     [
+      'is behind a gateway that passes such a page on',
+      [refused(502, JSON.stringify({ error: { message: 'Oops', metadata: { raw: '<html>' } } }))],
+      { turnOutcome: 'error', streamError: expect.stringMatching(/^[^<]+$/) },
+    ],
+    [
       'refuses the key',
       [refused(401, '{"error":{"message":"No such key"}}')],
       { turnOutcome: 'error', streamError: expect.stringContaining('ORBEL_LLM_KEY') },

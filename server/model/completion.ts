@@ -2,7 +2,7 @@ import type { ModelToolCall } from '@/engine/turn/tool-call-chunks'
 
 /** The chat-completions format, as far as the server reads and writes it. */
 
-type ContentPart =
+export type ContentPart =
   { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } }
 
 export interface ModelMessage {

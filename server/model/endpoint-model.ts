@@ -5,6 +5,7 @@ import type { Settings } from '../settings'
 import {
   type CompletionChunk,
   type CompletionRequest,
+  type ContentPart,
   type LanguageModel,
   ModelError,
   type ModelMessage,
@@ -18,13 +19,79 @@ const STATUS_CODES: Record<number, string> = {
   429: 'MODEL_PROVIDER_RATE_LIMIT',
 }
 
-/** What endpoints may refuse, each with what takes its place; nothing where it can only go. */
-const OPTIONS: Record<string, string | undefined> = {
-  max_tokens: 'max_completion_tokens',
-  max_completion_tokens: undefined,
-  temperature: undefined,
-  reasoning_effort: undefined,
+type Change = (request: CompletionRequest) => CompletionRequest
+
+const without =
+  (option: string): Change =>
+  ({ [option]: _, ...request }) =>
+    request as CompletionRequest
+
+const inMessages =
+  (change: (message: ModelMessage) => object | false | undefined): Change =>
+  ({ messages, ...request }) => ({
+    ...request,
+    messages: messages.map((message) => ({ ...message, ...change(message) })),
+  })
+
+const UNSIGNED = 'skip_thought_signature_validator'
+
+interface Remedy {
+  /** How an endpoint asks for it: by what it says when it refuses a request. */
+  refusal: RegExp
+  change: Change
+  /** The request itself may have been the reason: the next one goes out whole. */
+  isForOnce?: true
 }
+
+/** What some endpoints need, and others would refuse. A remedy may undo those above it. */
+const REMEDIES: Remedy[] = [
+  // Some set as much aside as the answer may take, and have too little.
+  {
+    refusal: /\bmax_(\w+_)?tokens\b|request too large|maximum context length/i,
+    change: without('max_tokens'),
+  },
+  // These models think unless they are told not to, and may not do so where there are tools.
+  {
+    refusal: /\btools with reasoning_effort\b/,
+    change: (request) => (request.tools ? { ...request, reasoning_effort: 'none' } : request),
+  },
+  { refusal: /\breasoning_effort\b/, change: without('reasoning_effort') },
+  // These want to read again what they thought, which isn't kept.
+  {
+    refusal: /\breasoning_content\b/,
+    change: inMessages(({ role }) => role === 'assistant' && { reasoning_content: ' ' }),
+  },
+  {
+    refusal: /\bOpenRouter reasoning details\b/,
+    change: inMessages(({ tool_calls }) => {
+      const details = { type: 'reasoning.encrypted', format: 'google-gemini-v1', data: UNSIGNED }
+      return tool_calls && { reasoning_details: [{ ...details, id: tool_calls[0]?.id, index: 0 }] }
+    }),
+  },
+  {
+    refusal: /\bthought_signature\b/,
+    change: inMessages(({ tool_calls }) => {
+      const extra_content = { google: { thought_signature: UNSIGNED } }
+      return tool_calls && { tool_calls: tool_calls.map((call) => ({ ...call, extra_content })) }
+    }),
+  },
+  // Without tools and pictures, one can still talk with these.
+  {
+    refusal: /support tool|tool choice requires|(tool|function) calling is not/i,
+    change: without('tools'),
+    isForOnce: true,
+  },
+  {
+    refusal: /\bimage|multimodal|\bcontent.{1,30}(string|type)/i,
+    change: inMessages(
+      ({ content }) => Array.isArray(content) && { content: content.map(inWords).join('\n') },
+    ),
+    isForOnce: true,
+  },
+]
+
+const inWords = (part: ContentPart) =>
+  part.type === 'text' ? part.text : "[A picture that can't be shown to you]"
 
 const GO_ON: ModelMessage = {
   role: 'user',
@@ -37,35 +104,37 @@ const endingWithUser = (messages: ModelMessage[]): ModelMessage[] =>
 
 /** A model behind a chat-completions endpoint. */
 export function endpointModel(endpoint: Endpoint): LanguageModel {
-  const refusedOptions = new Set<string>()
-
-  function withoutRefused(request: CompletionRequest): CompletionRequest {
-    const body = { ...request }
-    for (const [name, substitute] of Object.entries(OPTIONS)) {
-      if (!(name in body) || !refusedOptions.has(name)) continue
-      if (substitute) body[substitute] = body[name]
-      delete body[name]
-    }
-    return body
-  }
+  /** What has helped before. */
+  const needed = new Set<Remedy>()
 
   return {
     async complete(request, { signal } = {}) {
-      // Strict endpoints refuse members they don't know.
-      const { metadata: _, ...rest } = request
+      // Strict endpoints refuse members they don't know, and many models any temperature but their own.
+      const { metadata: _, temperature: __, ...rest } = request
       const names = translateToolNames(rest)
-      const messages = endingWithUser(rest.messages)
-      const whole = { ...names.encode({ ...rest, messages }), model: endpoint.name, stream: true }
+      const whole: CompletionRequest = {
+        ...names.encode({ ...rest, messages: endingWithUser(rest.messages) }),
+        model: endpoint.name,
+        stream: true,
+      }
+      const used = new Set(needed)
       for (;;) {
-        const body = withoutRefused(whole)
+        const remedies = REMEDIES.filter((remedy) => used.has(remedy))
+        const body = remedies.reduce((request, { change }) => change(request), whole)
         const response = await send(endpoint, body, signal)
-        if (response.ok) return readChunks(response, names.decode, signal)
+        if (response.ok) {
+          for (const remedy of remedies) if (!remedy.isForOnce) needed.add(remedy)
+          return readChunks(response, names.decode, signal)
+        }
         const refusal = await readRefusal(endpoint, response)
-        const option = Object.keys(OPTIONS).find(
-          (name) => name in body && new RegExp(`\\b${name}\\b`).test(refusal.message),
-        )
-        if (!option || response.status >= 500) throw refusal
-        refusedOptions.add(option)
+        const { message } = refusal
+        const next = REMEDIES.find((remedy) => !used.has(remedy) && remedy.refusal.test(message))
+        if (!next) {
+          // Another model may have taken its place, and refuse what that one asked for.
+          needed.clear()
+          throw refusal
+        }
+        used.add(next)
       }
     },
   }
@@ -110,11 +179,10 @@ async function readRefusal({ url }: Endpoint, response: Response): Promise<Model
 
 async function errorText(response: Response): Promise<string> {
   const text = await response.text()
-  const message = parseModelErrorBody(text)?.message
-  if (message) return message
+  const message = parseModelErrorBody(text)?.message ?? text.trim()
   // The page that a proxy in between shows of its failure tells the user nothing.
-  const isPage = /^\s*</.test(text)
-  return (!isPage && text.trim()) || `The model answered with status ${response.status}`
+  const isPage = message.startsWith('<')
+  return (!isPage && message) || `The model answered with status ${response.status}`
 }
 
 async function* readChunks(

@@ -1,9 +1,9 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { OrbelServer } from '../orbel-server'
 import { signInTo, startTestServer } from '../test-server'
-import { startTestEndpoint, streamed } from './test-endpoint'
+import { refused, startTestEndpoint, streamed } from './test-endpoint'
 
 const running: { stop(): unknown }[] = []
 afterEach(async () => {
@@ -11,8 +11,8 @@ afterEach(async () => {
 })
 
 /** A server whose model is the test endpoint, and a device that calls it as a local chat does. */
-async function startWithEndpoint() {
-  const endpoint = await startTestEndpoint()
+async function startWithEndpoint(options?: Parameters<typeof startTestEndpoint>[0]) {
+  const endpoint = await startTestEndpoint(options)
   running.push(endpoint)
   const server = await startTestServer({ model: { url: endpoint.url, key: '', name: 'strict-1' } })
   running.push(server)
@@ -29,17 +29,18 @@ function ask(server: OrbelServer, key: string, body: Record<string, unknown>) {
 }
 
 const tool = (name: string) => ({ type: 'function', function: { name, parameters: {} } })
+const called = { id: 'c0', type: 'function', function: { name: 'time.now', arguments: '{}' } }
 
 test('a strict endpoint accepts what the app sends, and the app gets its own tool names back', async () => {
   const { endpoint, ask } = await startWithEndpoint()
   const call = { index: 0, id: 'c1', function: { name: 'time_now_2', arguments: '{}' } }
   endpoint.answers.push(streamed([{ tool_calls: [call] }], { finish: 'tool_calls' }))
-  const called = { id: 'c0', type: 'function', function: { name: 'time.now', arguments: '{}' } }
   const response = await ask({
     model: 'auto',
     stream: true,
     max_tokens: 16384,
     temperature: 0.7,
+    reasoning_effort: 'high',
     metadata: { orbel_client: 'ios' },
     // The second name is what the first one would become.
     tools: [tool('time.now'), tool('time_now'), tool('ask.user')],
@@ -53,16 +54,64 @@ test('a strict endpoint accepts what the app sends, and the app gets its own too
   expect(text).toContain('"name":"time.now"')
   expect(text.trim().endsWith('data: [DONE]')).toBe(true)
   const [request] = endpoint.requests
-  expect(request).toMatchObject({ model: 'strict-1', max_completion_tokens: 16384 })
+  expect(request).toMatchObject({ model: 'strict-1', stream: true })
   expect(request?.tools?.map(({ function: { name } }) => name)).toEqual([
     'time_now_2',
     'time_now',
     'ask_user',
   ])
-  expect(request?.messages[2]).toMatchObject({ name: 'time_now_2' })
+  expect(request?.messages.at(-1)).toMatchObject({ name: 'time_now_2' })
 })
 
 const hello = { role: 'user', content: 'hello' }
+const picture = { type: 'image_url', image_url: { url: 'data:image/png;base64,AAAA' } }
+const behindGateway = (raw: string) => ({ message: 'Provider returned error', metadata: { raw } })
+
+// The signs say which requests hold the part: the two that are refused, the same two anew, and a later one.
+test.each([
+  ['--+++', '"reasoning_content"', { message: 'The `reasoning_content` must be passed back.' }],
+  ['--+++', '"reasoning_content"', behindGateway('{"message":"reasoning_content is missing"}')],
+  ['--+++', '"reasoning_details"', behindGateway('OpenRouter reasoning details are missing')],
+  ['--+++', '"thought_signature"', { message: 'A call is missing a thought_signature.' }],
+  ['--+++', '"none"', { message: 'Function tools with reasoning_effort are not supported.' }],
+  ['++---', '"max_tokens"', { message: 'Request too large: Limit 8000, Requested 20000' }],
+  // The next request may fare better.
+  ['++--+', '"tools"', { message: 'gemma does not support tools' }],
+  ['++--+', '"image_url"', { message: 'unknown variant `image_url`, expected `text`' }],
+])('two requests at once are refused, and go out anew: %s %s %j', async (sent, part, error) => {
+  const { endpoint, ask } = await startWithEndpoint({ takesAnyOption: true })
+  let waiting = 0
+  const refuseBoth: (typeof endpoint.answers)[number] = async (response) => {
+    waiting += 1
+    await vi.waitUntil(() => waiting === 2)
+    refused(400, JSON.stringify({ error }))(response)
+  }
+  endpoint.answers.push(refuseBoth, refuseBoth)
+  const messages = [
+    { role: 'user', content: [{ type: 'text', text: 'hello' }, picture] },
+    { role: 'assistant', content: '', tool_calls: [called] },
+    { role: 'tool', tool_call_id: 'c0', name: 'time.now', content: 'noon' },
+    { role: 'assistant', content: 'It is noon.' },
+    { role: 'user', content: 'Thanks' },
+  ]
+  const request = { messages, max_tokens: 16384, tools: [tool('time.now')] }
+  const askOnce = async () => (await ask(request)).status
+  expect([...(await Promise.all([askOnce(), askOnce()])), await askOnce()]).toEqual([200, 200, 200])
+  const bodies = endpoint.requests.map((body) => JSON.stringify(body))
+  expect(bodies.map((body) => (body.includes(part) ? '+' : '-')).join('')).toBe(sent)
+})
+
+test('what an endpoint has asked for is forgotten once it refuses that', async () => {
+  const { endpoint, ask } = await startWithEndpoint({ takesAnyOption: true })
+  const refusal = (message: string) => refused(400, JSON.stringify({ error: { message } }))
+  const messages = [hello, { role: 'assistant', content: 'Hi' }, hello]
+  endpoint.answers.push(refusal('The reasoning_content is missing'), streamed([{ content: 'Hm' }]))
+  expect((await ask({ messages })).status).toBe(200)
+  endpoint.answers.push(refusal("The property 'reasoning_content' is unsupported"))
+  expect((await ask({ messages })).status).toBe(400)
+  expect((await ask({ messages })).status).toBe(200)
+  expect(JSON.stringify(endpoint.requests.at(-1))).not.toContain('reasoning_content')
+})
 
 test.each([
   { messages: [null] },

@@ -72,7 +72,7 @@ const callsIn = ({ messages }: EndpointRequest) =>
 /** What only the strictest endpoints refuse. */
 function unknownIn(request: EndpointRequest): string | undefined {
   const { messages: _, tools = [], ...options } = request
-  const known = ['model', 'stream', 'max_completion_tokens']
+  const known = ['model', 'stream']
   const unknown = Object.keys(options).find((name) => !known.includes(name))
   if (unknown) return `Unsupported parameter: '${unknown}' is not supported with this model.`
   const names = [...tools, ...callsIn(request)].map((tool) => tool.function.name)

@@ -1,4 +1,4 @@
-import { isRecord, nonEmptyTrimmed, parseJson } from '@/foundation/values/json-values'
+import { asText, isRecord, nonEmptyTrimmed, parseJson } from '@/foundation/values/json-values'
 
 /** What else is known of a failed model call. */
 export interface ModelErrorContext {
@@ -57,7 +57,8 @@ export function parseModelErrorBody(text: string | undefined): ModelErrorBody | 
   const body: ModelErrorBody = {}
   let layer = firstOf(parseJson(text ?? ''))
   while (isRecord(layer)) {
-    const inner = [layer.error, layer.errors, layer.detail].map(firstOf)
+    const raw = parseJson(asText(layer.raw) ?? '') ?? layer.raw
+    const inner = [layer.error, layer.errors, layer.detail, layer.metadata, raw].map(firstOf)
     body.code = nonEmptyTrimmed(layer.code) ?? body.code
     body.suggest = nonEmptyTrimmed(layer.suggest) ?? body.suggest
     body.message = firstText(layer.message, layer.msg, ...inner) ?? body.message
