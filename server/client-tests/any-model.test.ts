@@ -111,20 +111,22 @@ for (const kind of kinds) {
     expect(await replyOf(sessionId)).toMatchObject({ content: 'Fine.', turnOutcome: 'complete' })
   })
 
-  test(`a ${kind} chat with a model that numbers no calls and breaks the arguments of one`, async () => {
+  test(`a ${kind} chat with a model that numbers no calls, breaks one and leaves out a file's text`, async () => {
     endpoint.answers.push(
       streamed([
         call('a', writeFile[kind], file('a.txt')),
         call('b', writeFile[kind], file('b.txt').slice(0, 20)),
+        call('c', writeFile[kind], '{"path":"a.txt"}'),
       ]),
     )
     const { reply } = await ask(kind)
     expect(reply.toolExecutions).toMatchObject([
       { id: 'a', status: 'success' },
       { id: 'b', status: 'error', error: expect.stringContaining('could not be read') },
+      { id: 'c', status: 'error', error: 'Missing content for write' },
     ])
     expect(reply).toMatchObject({ content: 'Fine.', turnOutcome: 'complete' })
-    expect(endpoint.requests[1]?.messages.at(-1)?.content).toContain('could not be read')
+    expect(endpoint.requests[1]?.messages.at(-2)?.content).toContain('could not be read')
   })
 
   test(`a ${kind} reply that was cut off goes on with what its tools found`, async () => {
@@ -158,6 +160,14 @@ for (const kind of kinds) {
     await expect.poll(async () => (await listed())?.title).toBe('A trip')
   })
 }
+
+test('a local chat with a model that calls a tool and writes a call in one answer', async () => {
+  const written = `<orbel-tool name="file.write">${file('b.txt')}</orbel-tool>`
+  endpoint.answers.push(streamed([{ content: written }, call('a', 'file_write', file('a.txt'))]))
+  const { reply } = await ask('local')
+  expect(reply).toMatchObject({ turnOutcome: 'complete' })
+  expect(JSON.stringify(endpoint.requests.at(-1)?.messages)).toMatch(/a\.txt.*b\.txt/)
+})
 
 test('a local reply that broke off goes on, though the model answers only the user', async () => {
   endpoint.answers.push(cutShort, streamed([{ content: 'tence.' }]))

@@ -93,14 +93,43 @@ const REMEDIES: Remedy[] = [
 const inWords = (part: ContentPart) =>
   part.type === 'text' ? part.text : "[A picture that can't be shown to you]"
 
+const HELLO: ModelMessage = { role: 'user', content: '👋' }
 const GO_ON: ModelMessage = {
   role: 'user',
   content: 'Go on exactly where your last message breaks off, and repeat nothing of it.',
 }
 
-/** Many models refuse to speak after themselves: when a reply is to go on, somebody has to ask for it. */
-const endingWithUser = (messages: ModelMessage[]): ModelMessage[] =>
-  messages.at(-1)?.role === 'assistant' ? [...messages, GO_ON] : messages
+/** Many models want the user to speak first and last, and each side only once at a time. */
+function inTurns(messages: ModelMessage[]): ModelMessage[] {
+  const turns: ModelMessage[] = []
+  for (const message of messages) {
+    const before = turns.at(-1)
+    if (message.role === 'assistant' && (!before || before.role === 'system')) turns.push(HELLO)
+    const isSameSide =
+      before?.role === message.role && message.role !== 'tool' && !before.tool_calls
+    // After its calls, a model reads what those found that it wrote into its text.
+    const isAfterTools = before?.role === 'tool' && message.role === 'user'
+    if (before && (isSameSide || isAfterTools)) {
+      turns.pop()
+      const kept = isAfterTools ? before : message
+      turns.push({ ...kept, content: joined(before.content, message.content) })
+    } else {
+      turns.push(message)
+    }
+  }
+  return turns.at(-1)?.role === 'assistant' ? [...turns, GO_ON] : turns
+}
+
+type Content = ModelMessage['content']
+
+function joined(first: Content, second: Content): Content {
+  if (!Array.isArray(first) && !Array.isArray(second)) {
+    return [first, second].filter(Boolean).join('\n\n')
+  }
+  return [first, second].flatMap((content) =>
+    typeof content === 'string' ? [{ type: 'text', text: content }] : (content ?? []),
+  )
+}
 
 /** A model behind a chat-completions endpoint. */
 export function endpointModel(endpoint: Endpoint): LanguageModel {
@@ -113,7 +142,7 @@ export function endpointModel(endpoint: Endpoint): LanguageModel {
       const { metadata: _, temperature: __, ...rest } = request
       const names = translateToolNames(rest)
       const whole: CompletionRequest = {
-        ...names.encode({ ...rest, messages: endingWithUser(rest.messages) }),
+        ...names.encode({ ...rest, messages: inTurns(rest.messages) }),
         model: endpoint.name,
         stream: true,
       }

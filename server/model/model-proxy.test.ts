@@ -45,6 +45,7 @@ test('a strict endpoint accepts what the app sends, and the app gets its own too
     // The second name is what the first one would become.
     tools: [tool('time.now'), tool('time_now'), tool('ask.user')],
     messages: [
+      { role: 'assistant', content: 'Good morning!' },
       { role: 'user', content: 'hello' },
       { role: 'assistant', content: '', tool_calls: [called] },
       { role: 'tool', tool_call_id: 'c0', name: 'time.now', content: 'noon' },

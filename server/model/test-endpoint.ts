@@ -89,6 +89,15 @@ function faultOf(request: EndpointRequest): string | undefined {
     if (!/^\{.*\}$/s.test(JSON.stringify(safeParse(call.arguments)))) return 'Invalid arguments'
   }
   if (messages.at(-1)?.role === 'assistant') return 'The conversation must end with a user message'
+  const spoken = messages.filter(
+    ({ role, tool_calls }) => /user|assistant/.test(role) && !tool_calls,
+  )
+  if (spoken.some(({ role }, index) => (role === 'user') !== (index % 2 === 0))) {
+    return 'Conversation roles must alternate user/assistant/user/assistant/...'
+  }
+  if (messages.some(({ role }, index) => role === 'user' && messages[index - 1]?.role === 'tool')) {
+    return "Unexpected role 'user' after role 'tool'"
+  }
   const isEmpty = ({ content, tool_calls }: ModelMessage) => !content?.length && !tool_calls
   return messages.some(isEmpty) ? 'A message must not be empty' : undefined
 }
