@@ -129,6 +129,23 @@ for (const kind of kinds) {
     expect(endpoint.requests[1]?.messages.at(-2)?.content).toContain('could not be read')
   })
 
+  test(`a ${kind} chat that has grown too long for its model goes on with its newest part`, async () => {
+    const tooLong = refused(400, '{"error":{"message":"The prompt is too long"}}')
+    const { sessionId } = await ask(kind, 'One')
+    endpoint.answers.push(tooLong, tooLong)
+    for (const content of ['A whole book', 'Two', 'Three']) {
+      await client.sendChat({ sessionId, content })
+      await replyOf(sessionId)
+      if (content !== 'Three') endpoint.answers.push(tooLong)
+    }
+    expect(await replyOf(sessionId)).toMatchObject({ content: 'Fine.', turnOutcome: 'complete' })
+    const { messages } = endpoint.requests.at(-1)!
+    expect(messages[0]?.role).toBe('system')
+    const read = JSON.stringify(messages)
+    expect(read).toContain('Three')
+    expect(read).not.toContain('A whole book')
+  })
+
   test(`a ${kind} reply that was cut off goes on with what its tools found`, async () => {
     endpoint.answers.push(
       streamed([call('a', 'time_now', '{}')], { finish: 'tool_calls' }),

@@ -18,6 +18,12 @@ export function textOf({ content }: ModelMessage): string {
   return content.map((part) => (part.type === 'text' ? part.text : '')).join('\n')
 }
 
+const TOOL_RESULTS = /^\s*<orbel-tool-result/
+
+/** Other messages of this role tell what written tool calls have found. */
+export const isFromUser = (message: ModelMessage) =>
+  message.role === 'user' && !TOOL_RESULTS.test(textOf(message))
+
 interface ToolDefinition {
   type: 'function'
   function: { name: string; description?: string; parameters?: unknown }

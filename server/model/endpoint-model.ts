@@ -1,4 +1,5 @@
 import { parseModelErrorBody } from '@/api/model-errors/facts'
+import { isContextLengthError } from '@/api/model-errors/kinds'
 import { readAnswer } from '@/engine/llm/answer-reader'
 import { asText } from '@/foundation/values/json-values'
 import type { Settings } from '../settings'
@@ -6,6 +7,7 @@ import {
   type CompletionChunk,
   type CompletionRequest,
   type ContentPart,
+  isFromUser,
   type LanguageModel,
   ModelError,
   type ModelMessage,
@@ -120,6 +122,20 @@ function inTurns(messages: ModelMessage[]): ModelMessage[] {
   return turns.at(-1)?.role === 'assistant' ? [...turns, GO_ON] : turns
 }
 
+const isTooLong = ({ status, message }: ModelError) =>
+  status === 413 ||
+  /request too large|reduce the length|input length|exceeds max length/i.test(message) ||
+  (status !== 429 && isContextLengthError(status, message))
+
+/** From the middle one of the user's messages on; nothing when there is only one. */
+function newerHalf(messages: ModelMessage[]): ModelMessage[] | undefined {
+  const wishes = messages.filter(isFromUser)
+  const first = wishes[Math.ceil(wishes.length / 2)]
+  if (!first) return undefined
+  const prompts = messages.filter(({ role }) => role === 'system')
+  return [...prompts, ...messages.slice(messages.indexOf(first))]
+}
+
 type Content = ModelMessage['content']
 
 function joined(first: Content, second: Content): Content {
@@ -141,13 +157,14 @@ export function endpointModel(endpoint: Endpoint): LanguageModel {
       // Strict endpoints refuse members they don't know, and many models any temperature but their own.
       const { metadata: _, temperature: __, ...rest } = request
       const names = translateToolNames(rest)
-      const whole: CompletionRequest = {
-        ...names.encode({ ...rest, messages: inTurns(rest.messages) }),
-        model: endpoint.name,
-        stream: true,
-      }
+      let { messages } = rest
       const used = new Set(needed)
       for (;;) {
+        const whole: CompletionRequest = {
+          ...names.encode({ ...rest, messages: inTurns(messages) }),
+          model: endpoint.name,
+          stream: true,
+        }
         const remedies = REMEDIES.filter((remedy) => used.has(remedy))
         const body = remedies.reduce((request, { change }) => change(request), whole)
         const response = await send(endpoint, body, signal)
@@ -158,12 +175,18 @@ export function endpointModel(endpoint: Endpoint): LanguageModel {
         const refusal = await readRefusal(endpoint, response)
         const { message } = refusal
         const next = REMEDIES.find((remedy) => !used.has(remedy) && remedy.refusal.test(message))
-        if (!next) {
+        if (next) {
+          used.add(next)
+          continue
+        }
+        // Else a long chat would never get an answer again, nor would an orbel, which has only one.
+        const shorter = isTooLong(refusal) && newerHalf(messages)
+        if (!shorter) {
           // Another model may have taken its place, and refuse what that one asked for.
           needed.clear()
           throw refusal
         }
-        used.add(next)
+        messages = shorter
       }
     },
   }

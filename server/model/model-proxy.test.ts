@@ -79,6 +79,10 @@ test.each([
   // The next request may fare better.
   ['++--+', '"tools"', { message: 'gemma does not support tools' }],
   ['++--+', '"image_url"', { message: 'unknown variant `image_url`, expected `text`' }],
+  // So does a shorter conversation.
+  ['++--+', '"hello"', { message: 'Please reduce the length of the messages or completion.' }],
+  ['++--+', '"hello"', { message: 'Range of input length should be [1, 30720]' }],
+  ['++--+', '"hello"', { message: 'Prompt exceeds max length' }],
 ])('two requests at once are refused, and go out anew: %s %s %j', async (sent, part, error) => {
   const { endpoint, ask } = await startWithEndpoint({ takesAnyOption: true })
   let waiting = 0

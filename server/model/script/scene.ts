@@ -1,10 +1,5 @@
 import type { JsonObject } from '@/foundation/values/json-values'
-import {
-  type CompletionOptions,
-  type CompletionRequest,
-  type ModelMessage,
-  textOf,
-} from '../completion'
+import { type CompletionOptions, type CompletionRequest, isFromUser, textOf } from '../completion'
 
 /** One thing that a scripted answer does. */
 export type Step =
@@ -35,10 +30,6 @@ export interface Scene {
 
 const HAN = /\p{Script=Han}/u
 const SENT_STAMP = /\s*\[sent [^\]]+\]\s*$/
-const TOOL_RESULTS = /^\s*<orbel-tool-result/
-
-const isFromUser = (message: ModelMessage) =>
-  message.role === 'user' && !TOOL_RESULTS.test(textOf(message))
 
 export function readScene(
   { messages, tools = [] }: CompletionRequest,
