@@ -26,7 +26,9 @@ function numberSetting(value: string | undefined, name: string, initial: number,
 function modelSettings(env: NodeJS.ProcessEnv): Settings['model'] {
   const { ORBEL_LLM_URL: url, ORBEL_LLM_KEY: key = '', ORBEL_LLM_MODEL: name } = env
   if (!url && !name) return undefined
-  if (url && name && URL.canParse(url)) return { url: url.replace(/\/+$/, ''), key, name }
+  if (url && name && URL.canParse(url)) {
+    return { url: url.replace(/(\/chat\/completions)?\/*$/, ''), key, name }
+  }
   throw new SettingsError(
     'A model needs ORBEL_LLM_URL (such as https://host/v1) and ORBEL_LLM_MODEL; ORBEL_LLM_KEY holds its key.',
   )

@@ -93,6 +93,11 @@ for (const kind of kinds) {
       { turnOutcome: 'error', streamError: expect.stringMatching(/^[^<]+$/) },
     ],
     [
+      'wants to be paid',
+      [refused(402, '{"error":{"message":"Insufficient credits"}}')],
+      { turnOutcome: 'error', streamError: expect.stringContaining('Insufficient credits') },
+    ],
+    [
       'refuses the key',
       [refused(401, '{"error":{"message":"No such key"}}')],
       { turnOutcome: 'error', streamError: expect.stringContaining('ORBEL_LLM_KEY') },

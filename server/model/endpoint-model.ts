@@ -172,7 +172,7 @@ export function endpointModel(endpoint: Endpoint): LanguageModel {
           for (const remedy of remedies) if (!remedy.isForOnce) needed.add(remedy)
           return readChunks(response, names.decode, signal)
         }
-        const refusal = await readRefusal(endpoint, response)
+        const refusal = await readRefusal(response)
         const { message } = refusal
         const next = REMEDIES.find((remedy) => !used.has(remedy) && remedy.refusal.test(message))
         if (next) {
@@ -184,6 +184,7 @@ export function endpointModel(endpoint: Endpoint): LanguageModel {
         if (!shorter) {
           // Another model may have taken its place, and refuse what that one asked for.
           needed.clear()
+          console.error(`The model at ${endpoint.url} refused a request: ${message}`)
           throw refusal
         }
         messages = shorter
@@ -219,14 +220,18 @@ function send({ url, key }: Endpoint, body: object, signal?: AbortSignal): Promi
   })
 }
 
-async function readRefusal({ url }: Endpoint, response: Response): Promise<ModelError> {
+const HINTS: Record<number, string> = {
+  401: ' (Check ORBEL_LLM_KEY.)',
+  403: ' (Check ORBEL_LLM_KEY.)',
+  404: ' (Check ORBEL_LLM_URL and ORBEL_LLM_MODEL.)',
+}
+
+async function readRefusal(response: Response): Promise<ModelError> {
   const { status } = response
-  const reason = await errorText(response)
-  // These would read as a refusal of the Orbel sign-in.
-  if (status !== 401 && status !== 403) return new ModelError(reason, status, STATUS_CODES[status])
-  const text = `The model at ${url} refused the key. Check ORBEL_LLM_KEY. (${reason})`
-  console.error(text)
-  return new ModelError(text, 502)
+  const text = (await errorText(response)) + (HINTS[status] ?? '')
+  // These would read as a refusal of the Orbel account.
+  const isOfAccount = [401, 402, 403].includes(status)
+  return new ModelError(text, isOfAccount ? 502 : status, STATUS_CODES[status])
 }
 
 async function errorText(response: Response): Promise<string> {
