@@ -92,6 +92,7 @@ test('the agent writes a note once the user permits it', async () => {
     await whenIdle(chatId)
     expect((await client.vaultRead('notes/trip-report.md')).content).toBe('# My trip')
     expect(lastReply(chatId).toolExecutions).toMatchObject([{ status: 'error' }])
+    expect(lastReply(chatId).content).toContain('You have this note already.')
   }
 })
 

@@ -21,8 +21,10 @@ export function note(scene: Scene): Step[] {
   ]
 }
 
-function leftAlone({ isChinese: zh, has }: Scene): string {
-  if (has('vault.write')) return zh ? '这篇笔记已经有了。' : 'You have this note already.'
+function leftAlone({ isChinese: zh, has, results }: Scene): string {
+  const isTaken = results.some((result) => result.includes('There is a note of this name'))
+  if (isTaken || has('vault.write'))
+    return zh ? '这篇笔记已经有了。' : 'You have this note already.'
   return zh ? '好的，我没有写入笔记。' : 'All right, I left your notes alone.'
 }
 
