@@ -723,6 +723,46 @@ it('goes on when the server has lost a content', async () => {
   expect(tablet.sync.metadata.getFileState('$DEFAULT_VAULT$', 'b.md')?.remoteMissing).toBe(true)
 })
 
+it.each([
+  [
+    'written on',
+    ({ sync }: SimulatedDevice) => sync.vaultFS.writeFileText('a.md', 'old, and more'),
+  ],
+  ['uploaded again', async ({ sync }: SimulatedDevice) => sync.markFileForReupload('a.md')],
+])(
+  'keeps a text that another device could not get, when the older one there is %s',
+  async (_, change) => {
+    const desk = await world.startDevice('desk', { notes: { 'a.md': 'old' } })
+    await world.time.run(10 * SECOND)
+    const phone = await world.startDevice('phone')
+    await world.time.run(10 * SECOND)
+    world.network.faults.add({ op: 'begin_download', answer: { status: 404 } })
+    await act(desk.sync.vaultFS.writeFileText('a.md', 'new'), 3 * MINUTE)
+    expect(await notesOf(phone)).toEqual({ 'a.md': 'old' })
+    await act(change(phone), 3 * MINUTE)
+    expect(onServer()).toMatchObject({ 'a.md': 'new' })
+    expect(Object.keys(onServer())).toHaveLength(2)
+    expect(await notesOf(phone)).toEqual(onServer())
+    expect(await notesOf(desk)).toEqual(onServer())
+  },
+)
+
+it('replaces no text that lost a conflict copy its place and could not be fetched', async () => {
+  const desk = await world.startDevice('desk', { notes: { 'a.md': 'old' } })
+  await world.time.run(10 * SECOND)
+  const phone = await world.startDevice('phone')
+  await world.time.run(10 * SECOND)
+  phone.kill()
+  await act(desk.sync.vaultFS.writeFileText('a.md', 'theirs'), MINUTE)
+  await phone.writeToDisk('a.md', 'mine')
+  world.network.faults.add({ op: 'begin_download', answer: { status: 404 } })
+  phone.start()
+  await world.time.run(MINUTE)
+  expect(Object.values(await notesOf(phone))).toEqual(['mine'])
+  await act(phone.sync.vaultFS.writeFileText('a.md', 'anew'), 3 * MINUTE)
+  expect(Object.values(onServer()).sort()).toEqual(['anew', 'mine', 'theirs'])
+})
+
 it('fetches a note later when its request never reached the server', async () => {
   await world.startDevice('phone', { notes: { 'a.md': 'A' } })
   await world.time.run(10 * SECOND)

@@ -33,17 +33,20 @@ export async function verifyStep(
   if (result === 'ok') recordSynced(run, path, local, { versionId })
   else if (result === 'missing') {
     console.info('[sync] remote blob missing (probe)', path)
-    reconcileMissingRemoteBlob(run, path, versionId, local)
+    reconcileMissingRemoteBlob(run, path, local)
   } else console.warn('[sync] remote blob probe inconclusive', path)
 }
 
-/** The server has lost a content. It is not asked for again until the file changes. */
+/**
+ * The server has lost a content. It is not asked for again until the file changes. What is written here
+ * is not based on that version: else it would replace the text where other devices still have it.
+ */
 function reconcileMissingRemoteBlob(
   { metadata }: SyncRun,
   path: string,
-  versionId: string,
   local: LocalFileState | undefined,
 ): void {
+  const versionId = metadata.getFileState(DEFAULT_VAULT_ID, path)?.versionId ?? ''
   if (local) metadata.markRemoteMissing(DEFAULT_VAULT_ID, path, versionId, local)
   else metadata.markRemoteGhost(DEFAULT_VAULT_ID, path, versionId)
 }
@@ -145,7 +148,8 @@ async function settleConflict(
     recordSynced(run, path, original, restore)
     countDownload(run, original.size)
   } else {
-    reconcileMissingRemoteBlob(run, path, restore.versionId, undefined)
+    // With that version, the user can still choose the copy over the text that was lost.
+    metadata.markRemoteGhost(DEFAULT_VAULT_ID, path, restore.versionId)
   }
 }
 
@@ -175,7 +179,7 @@ export async function downloadStep(
   } catch (error) {
     if (!isRemoteBlobNotFoundError(error)) throw error
     console.info('[sync] remote blob missing (download)', path)
-    reconcileMissingRemoteBlob(run, path, version.versionId, local)
+    reconcileMissingRemoteBlob(run, path, local)
     return
   }
   const placed = await placeDownload(run, path, staged, local)

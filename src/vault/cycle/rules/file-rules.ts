@@ -30,12 +30,14 @@ export interface RemoteVersion {
 
 const isLive = (change: RemoteChange | undefined) => change !== undefined && !change.deleted
 
+/** A version whose text never came here is none: what other devices have of it would be replaced. */
 export function resolveUploadBaseVersionId({
   cached,
 }: {
   cached?: SyncFileState
 }): string | undefined {
-  return cached?.versionId || undefined
+  const isUnseen = cached?.remoteMissing && !cached.hash
+  return isUnseen ? undefined : cached?.versionId || undefined
 }
 
 /** A deletion on the server reaches the local file only when no local edit would be lost. */
@@ -198,7 +200,7 @@ export function planRenameDestinationState({
 }): SyncFileState {
   return {
     ...source,
-    versionId: destination?.versionId ?? '',
+    versionId: resolveUploadBaseVersionId({ cached: destination }) ?? '',
     earlierVersions: destination?.earlierVersions,
     deleted: false,
     blobVerified: false,
