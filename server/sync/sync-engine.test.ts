@@ -93,6 +93,43 @@ describe('what cannot be synced stays as it is, and the status says why', () => 
     expect(device.sync.getStatus()).toMatchObject({ state: 'error', problem })
   })
 
+  it('a large file that a full device fetches in vain, ever more seldom', async () => {
+    const notes = { 'film.mp4': 'x'.repeat(1024 ** 2), 'a.md': 'A' }
+    await world.startDevice('phone', { notes })
+    await world.time.run(10 * SECOND)
+    const { vault } = world.network
+    const { answer } = vault
+    const fetched: unknown[] = []
+    vault.answer = (request) => {
+      if (request.op === 'begin_download') fetched.push(request.path)
+      return answer(request)
+    }
+    const tablet = await world.startDevice('tablet')
+    tablet.isDiskFull = true
+    tablet.sync.setPriorityPath('a.md')
+    await world.time.run(60 * MINUTE)
+    expect(fetched.filter((path) => path === 'film.mp4').length).toBeLessThan(10)
+
+    tablet.isDiskFull = false
+    await world.time.run(10 * SECOND)
+    expect(await notesOf(tablet)).toEqual({ 'a.md': 'A' })
+    const lastError = '[Download failed: film.mp4] No space left on device'
+    expect(tablet.sync.getStatus()).toMatchObject({ state: 'error', lastError })
+    tablet.sync.syncNow()
+    await world.time.run(10 * SECOND)
+    expect(await notesOf(tablet)).toEqual(notes)
+  })
+
+  it('a large file, but only until the account has room', async () => {
+    world.network.faults.add({ op: 'begin_upload', answer: { status: 413 }, times: 5 })
+    const notes = { 'film.mp4': 'x'.repeat(1024 ** 2) }
+    await world.startDevice('phone', { notes })
+    await world.time.run(4.5 * MINUTE)
+    expect(onServer()).toEqual({})
+    await world.time.run(MINUTE)
+    expect(onServer()).toEqual(notes)
+  })
+
   it('a token that is no longer valid', async () => {
     const device = await world.startDevice('phone', { notes: { 'a.md': 'A' } })
     const onAuthFailure = vi.fn()
@@ -510,6 +547,50 @@ describe('an app that is killed before it hears of what the server has done', ()
     expect(onServer()).toEqual(notes)
   })
 })
+
+it('sends a photo over a slow line from an iPhone, which tells nothing of it before the end', async () => {
+  const { fetch } = world.network
+  const sent = vi.spyOn(world.network, 'fetch').mockImplementation(async (url, options) => {
+    if (options?.method === 'PUT') {
+      await new Promise<void>((resolve) => world.time.after(3 * MINUTE, resolve))
+    }
+    return fetch(url, options)
+  })
+  const phone = await world.startDevice('iPhone', { isPhone: true, notes: { 'sea.jpg': 'waves' } })
+  await world.time.run(4 * MINUTE)
+  expect(onServer()).toEqual({ 'sea.jpg': 'waves' })
+  expect(phone.sync.getStatus().lastError).toBe('')
+  expect(sent.mock.calls.filter(([, options]) => options?.method === 'PUT')).toHaveLength(1)
+})
+
+it.each([
+  ['in the open', { isPrivate: false }],
+  ['encrypted', { isPrivate: true }],
+])(
+  'sends a photo soon after a line is good again that kept breaking amid it: %s',
+  async (_, traits) => {
+    const { network } = world
+    const { fetch, openSocket } = network
+    const requests = vi.spyOn(network, 'fetch').mockImplementation(async (url, options) => {
+      if (options?.method === 'PUT') throw new TypeError('Failed to fetch')
+      return fetch(url, options)
+    })
+    const sockets = vi.spyOn(network, 'openSocket').mockImplementation((isHeard) => {
+      const socket = openSocket.call(network, isHeard)
+      socket.serverEnd.close(1006, '')
+      return socket
+    })
+    const notes = { 'sea.jpg': 'x'.repeat(100_000) }
+    await world.startDevice('phone', { ...traits, notes })
+    await world.time.run(65 * MINUTE)
+    expect(onServer()).toEqual({})
+    requests.mockImplementation(fetch)
+    sockets.mockRestore()
+    // After a failure, the encrypted sync rests for five minutes.
+    await world.time.run(6 * MINUTE)
+    expect(onServer()).toEqual(notes)
+  },
+)
 
 it('sends what was written while the text before it was being copied', async () => {
   const phone = await world.startDevice('phone', { isPhone: true, notes: { 'a.md': 'tea' } })

@@ -9,7 +9,7 @@ export function isTransientStatus(status: number): boolean {
 }
 
 const NETWORK_ERROR =
-  /host unreachable|network|failed to fetch|fetch failed|\bload failed|timed?\s*out|offline|connection|ECONN|ENOTFOUND|EAI_AGAIN|ETIMEDOUT|ENETUNREACH|EHOSTUNREACH|NoRouteToHost|non-JSON|captive portal|invalid (JSON|cloud session)/i
+  /host unreachable|network|failed to (?:fetch|connect)|fetch failed|\bload failed|timed?\s*out|offline|connection|ECONN|ENOTFOUND|EAI_AGAIN|ETIMEDOUT|ENETUNREACH|EHOSTUNREACH|NoRouteToHost|non-JSON|captive portal|invalid (JSON|cloud session)/i
 
 /** Whether an error's text tells of the connection rather than of the request. */
 export function isNetworkErrorText(text: string): boolean {

@@ -29,6 +29,7 @@ import {
   uploadStep,
   verifyStep,
 } from './steps'
+import type { VainTransfers } from './vain-transfers'
 
 export interface CycleResult {
   /** The last failure; the other files were synced all the same. */
@@ -65,6 +66,7 @@ export class SyncCycle {
   constructor(
     private readonly run: SyncRun,
     private readonly memory: FullPullMemory,
+    private readonly vainTransfers: VainTransfers,
     private readonly priorityPath: () => string | undefined,
   ) {}
 
@@ -225,29 +227,40 @@ export class SyncCycle {
     total: number,
     work: (step: Step) => Promise<void>,
   ): Promise<void> {
-    const { signal, board } = this.run
+    const { signal, board, host } = this.run
     for (const [done, step] of waiting) {
       const { path } = step
       signal.throwIfAborted()
       // Any answer may have forbidden it.
       if (WRITING_PHASES.includes(phase) && !board.allowsWrites()) return
       await this.run.ensureCellularTransferAllowed()
+      const earlier = this.vainTransfers.pausing(step, host.now())
+      if (earlier) {
+        this.handleFailure(phase, path, earlier.error)
+        continue
+      }
       board.activity.report({ phase, file: path, index: done + 1, total }, done === 0)
-      await work(step).catch((error) => this.handleFailure(phase, path, error))
+      await work(step).catch((error) => {
+        const wasInVain = this.handleFailure(phase, path, error)
+        if (wasInVain) this.vainTransfers.add(step, error, host.now())
+      })
     }
   }
 
-  /** One file that fails does not stop the others, unless the reason concerns them all. */
-  private handleFailure(phase: TransferPhase, path: string, error: unknown): void {
+  /**
+   * One file that fails does not stop the others, unless the reason concerns them all. Says whether its
+   * content may have travelled in vain.
+   */
+  private handleFailure(phase: TransferPhase, path: string, error: unknown): boolean {
     if (this.run.signal.aborted || ENDS_ALL.some((Kind) => error instanceof Kind)) throw error
     if (error instanceof SyncClientTooOldError) {
-      if (WRITING_PHASES.includes(phase) && error.policy.level !== 'blocked') return
+      if (WRITING_PHASES.includes(phase) && error.policy.level !== 'blocked') return false
       throw error
     }
     this.hasMissedDownload ||= phase === 'downloading'
     if (error instanceof LocalFileChangedError || error instanceof MissingPathError) {
       this.isPostponed = true
-      return
+      return false
     }
     if (error instanceof SyncProblemError) this.problem = { kind: error.kind, file: path }
     const what = PHASE_NAMES[phase]
@@ -255,6 +268,8 @@ export class SyncCycle {
     this.failure =
       error instanceof ConflictRestoreError ? reason : `[${what} failed: ${path}] ${reason}`
     console.error(`[sync] ${what.toLowerCase()} error`, path, error)
+    // A full account says so before anything travels.
+    return !(error instanceof SyncProblemError && error.kind === 'account_full')
   }
 }
 

@@ -6,6 +6,7 @@ import { FullPullMemory } from '../cycle/full-pull-memory'
 import { isLocalFsRaceError } from '../cycle/rules/path-rules'
 import type { SyncRun } from '../cycle/run'
 import { type CycleResult, SyncCycle } from '../cycle/sync-cycle'
+import { VainTransfers } from '../cycle/vain-transfers'
 import { VaultFileSystem } from '../files/vault-file-system'
 import type { WriteLock } from '../files/write-lock'
 import type { SyncMetadataStore } from '../records/metadata-store'
@@ -61,6 +62,7 @@ export class SyncWorker {
   private manualSyncPending = false
   private hadFileRace = false
   private fullPulls = new FullPullMemory()
+  private readonly vainTransfers = new VainTransfers()
   private readonly privateFailure: PrivateFailureRecord
 
   constructor(
@@ -105,6 +107,7 @@ export class SyncWorker {
   forget(): void {
     this.manualSyncPending = false
     this.fullPulls = new FullPullMemory()
+    this.vainTransfers.forget()
   }
 
   forgetPrivateFailure(): void {
@@ -135,7 +138,9 @@ export class SyncWorker {
     board.updateStatus({ state: 'syncing', lastError: '', activity: undefined })
     try {
       const run = this.openRun(connection, signal)
-      const cycle = new SyncCycle(run, this.fullPulls, () => this.orders().priorityPath)
+      const { fullPulls, vainTransfers } = this
+      if (isManual) vainTransfers.forget()
+      const cycle = new SyncCycle(run, fullPulls, vainTransfers, () => this.orders().priorityPath)
       this.reportResult(await cycle.perform())
     } catch (error) {
       this.reportEscape(error, signal)

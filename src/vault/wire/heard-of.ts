@@ -3,6 +3,8 @@ import type { Clock } from '../clock'
 
 /** Longer than a slow line needs for the next sign of life. */
 const SILENCE_LIMIT_MS = 60_000
+/** For what a phone's system does without telling how far it has come. It gives up a silent line by itself. */
+export const PHONE_LIMIT_MS = 10 * 60_000
 
 /** Nothing was heard of a request, or of a transfer, for too long. */
 export class SilentServerError extends Error {

@@ -1,7 +1,7 @@
 import { isSuccessStatus } from '@/api/http/http-result'
 import type { UploadAnswer } from '@/platform/files/file-transfer'
 import { requestError } from './errors'
-import { whileHeardOf } from './heard-of'
+import { PHONE_LIMIT_MS, whileHeardOf } from './heard-of'
 import type { FileTransferOrder, TransferChannel, TransferSide } from './transfer-channel'
 
 const EMPTY_CONTENT_MD5 = 'd41d8cd98f00b204e9800998ecf8427e'
@@ -17,9 +17,11 @@ async function performHttpUpload(
   side: TransferSide,
   { url, filePath, size, ticket }: FileTransferOrder,
 ): Promise<void> {
-  const answer = await whileHeardOf(side, (watch) =>
-    side.vaultFS.uploadFileToUrl(filePath, url, ticket.requiredHeaders, watch),
-  )
+  const answer = await whileHeardOf(side, (watch) => {
+    // iPhones tell of an upload only when it has ended.
+    if (side.host.transfer) watch.onProgress(PHONE_LIMIT_MS)
+    return side.vaultFS.uploadFileToUrl(filePath, url, ticket.requiredHeaders, watch)
+  })
   assertUploadStored(answer, size)
 }
 
