@@ -17,8 +17,6 @@ interface FinishedMove {
   files: ReadonlySet<string>
   /** Files and folders that have new paths now; the first is what the user moved. */
   renames: readonly MovedPath[]
-  /** Links to these files go to another one, which the destination already had. */
-  replaced?: readonly MovedPath[]
 }
 
 /** Keeps the links right in all notes of the vault, those that moved and those that stayed. */
@@ -42,11 +40,9 @@ export function movedFiles({ files, renames }: FinishedMove): Map<string, string
 }
 
 function linkRewriter(
-  { files, renames, replaced = [] }: FinishedMove,
+  { files, renames }: FinishedMove,
   moved: ReadonlyMap<string, string>,
 ): (text: string, path: string) => LinkRewriteResult {
-  const newTargets = new Map(moved)
-  for (const { oldPath, newPath } of replaced) newTargets.set(oldPath, newPath)
   const oldPaths = new Map([...moved].map(([oldPath, newPath]) => [newPath, oldPath]))
   const existed = (path: string) => files.has(path)
   const exists = (path: string) => oldPaths.has(path) || (files.has(path) && !moved.has(path))
@@ -56,15 +52,15 @@ function linkRewriter(
     if (oldPath === renames[0]?.oldPath) return links
     // Notes that came along keep what still leads to its file, such as paths from the root.
     const reached = new Set(listOutgoingLinks(newPath, text, exists))
-    return links.filter((link) => newTargets.has(link) || !reached.has(link))
+    return links.filter((link) => moved.has(link) || !reached.has(link))
   }
 
   return (text, path) => {
     const oldPath = oldPaths.get(path)
     const folder = vaultDirname(path)
-    if (!oldPath) return rewriteMovedNoteLinks(text, folder, folder, newTargets, existed)
+    if (!oldPath) return rewriteMovedNoteLinks(text, folder, folder, moved, existed)
     const links = linksToRewrite(text, oldPath, path)
-    const targets = new Map(links.map((link) => [link, newTargets.get(link) ?? link]))
+    const targets = new Map(links.map((link) => [link, moved.get(link) ?? link]))
     return rewriteMovedNoteLinks(text, vaultDirname(oldPath), folder, targets, existed)
   }
 }

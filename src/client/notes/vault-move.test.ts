@@ -70,9 +70,10 @@ it.each<[string, (client: TestVault) => Promise<unknown>]>([
   }
 })
 
-it('links to the file that the destination has instead of moving another over it', async () => {
+it('leaves a picture where it is when the destination has another one of its name', async () => {
   const client = await openTestVault({
     'notes/plan.md': '![](a.png) ![](deep/b.png)',
+    'notes/todo.md': '![[a.png]]',
     'notes/a.png': 'mine',
     'notes/deep/b.png': 'below the destination',
     'a.png': 'theirs',
@@ -82,9 +83,10 @@ it('links to the file that the destination has instead of moving another over it
     targetDir: '',
     moveReferences: ['notes/a.png'],
   })
-  expect(result.alreadyAtDestination).toEqual([{ oldPath: 'notes/a.png', newPath: 'a.png' }])
+  expect(result.keptReferences).toEqual(['notes/a.png', 'notes/deep/b.png'])
   expect(await readTestVault(client)).toMatchObject({
-    'plan.md': '![](a.png) ![](notes/deep/b.png)',
+    'plan.md': '![](notes/a.png) ![](notes/deep/b.png)',
+    'notes/todo.md': '![[a.png]]',
     'notes/a.png': 'mine',
     'a.png': 'theirs',
   })

@@ -13,7 +13,7 @@ import { assertPathAllowed, PATH_TAKEN, type Vault } from './vault'
 /** What becomes of the files that a moving note links to. */
 interface ReferencePlan {
   movedReferences: MovedPath[]
-  /** They stay; the links go to the file that the destination already has. */
+  /** They lie below the destination, and stay there. */
   alreadyAtDestination: MovedPath[]
   keptReferences: string[]
 }
@@ -107,7 +107,7 @@ export function vaultMoveMembers(vault: Vault): VaultMoveMembers {
       })
       const renames = [{ oldPath: sourcePath, newPath }, ...plan.movedReferences]
       for (const rename of renames) await vaultFS.rename(rename.oldPath, rename.newPath)
-      const finished = { files, renames, replaced: plan.alreadyAtDestination }
+      const finished = { files, renames }
       for (const [from, to] of movedFiles(finished)) sync.noteLocalPathRenamed(from, to)
       const updatedFiles = await rewriteLinksAfterMove(vaultFS, finished)
       const removedEmptyDirs = isDirectory
@@ -140,7 +140,8 @@ async function planReferences(
     } else if (targetDir && oldPath.startsWith(`${targetDir}/`)) {
       plan.alreadyAtDestination.push({ oldPath, newPath: oldPath })
     } else if (await isTaken(newPath)) {
-      plan.alreadyAtDestination.push({ oldPath, newPath })
+      // Another file has its name there: notes would show that one in its place.
+      plan.keptReferences.push(oldPath)
     } else {
       plan.movedReferences.push({ oldPath, newPath })
     }

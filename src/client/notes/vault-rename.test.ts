@@ -140,9 +140,19 @@ it.each([
 })
 
 it('changes nothing but the links in the files that it writes', async () => {
-  const client = await openTestVault({ 'a.md': '', 'b.md': '\ufeff# [[a]]\r\n\n[[a]] \r' })
+  const client = await openTestVault({
+    'a.md': '',
+    'b.md': '\ufeff# [[a]]\r\n\n[[a]] \r',
+    'lost-sign.md': 'M\ufffdller: [[a]]',
+  })
+  const oldWindows = Uint8Array.from('M\xfcller: [[a]]', (letter) => letter.charCodeAt(0))
+  await client.vault.files.writeFile('old-windows.md', oldWindows)
   await client.vaultRename('a.md', 'c.md')
-  expect((await readTestVault(client))['b.md']).toBe('\ufeff# [[c]]\r\n\n[[c]] \r')
+  expect(await readTestVault(client)).toMatchObject({
+    'b.md': '\ufeff# [[c]]\r\n\n[[c]] \r',
+    'lost-sign.md': 'M\ufffdller: [[c]]',
+  })
+  expect(await client.vault.files.readFile('old-windows.md')).toEqual(oldWindows)
 })
 
 it('keeps what arrives in a note while the links in it are being renamed', async () => {
