@@ -95,14 +95,18 @@ async function make(kind: 'note' | 'folder', name: string): Promise<void> {
 }
 
 test('makes notes and folders, and never writes over what is there', async () => {
-  const { texts } = await openNotes({ 'Network plan.md': 'years of work' })
+  // As a Mac writes it: the accent is a letter of its own.
+  const cafe = 'Café.md'.normalize('NFD')
+  const { texts } = await openNotes({ 'Network plan.md': 'years of work', [cafe]: 'the menu' })
   await make('note', 'network plan.MD')
   await expect
     .poll(() => told.mock.calls.flat())
     .toEqual(['A file named "network plan.md" already exists.'])
+  await make('note', 'Café')
+  await expect.poll(() => told.mock.lastCall).toEqual(['A file named "Café.md" already exists.'])
   await make('note', 'Inbox')
-  await expect.poll(() => told.mock.calls.length).toBe(2)
-  expect(told.mock.calls[1]?.[0]).toContain('"Inbox" is a built-in folder name')
+  await expect.poll(() => told.mock.calls.length).toBe(3)
+  expect(told.mock.calls[2]?.[0]).toContain('"Inbox" is a built-in folder name')
   await make('note', '...')
   await expect.poll(() => told.mock.lastCall).toEqual(['A name needs more than dots.'])
   await make('note', '.secret plan')
@@ -111,8 +115,9 @@ test('makes notes and folders, and never writes over what is there', async () =>
   await userEvent.keyboard('| a | b |{Enter}| - | - |{Enter}| 1 | 2 |')
   runBackHandlers()
   await make('folder', 'miniprog')
-  await expect.poll(() => told.mock.calls.length).toBe(4)
+  await expect.poll(() => told.mock.calls.length).toBe(5)
   await expect.poll(texts).toEqual({
+    [cafe]: 'the menu',
     'Network plan.md': 'years of work',
     'secret plan.md': '# secret plan\n\n| a | b |\n| - | - |\n| 1 | 2 |',
   })
@@ -126,7 +131,7 @@ test('makes notes and folders, and never writes over what is there', async () =>
   await userEvent.keyboard('{Control>}a{/Control}pla')
   await page.getByRole('option', { name: /^Network plan/ }).click()
   await expect.element(page.getByText('years of work')).toBeVisible()
-  expect(Object.keys(await texts())).toEqual(['Network plan.md', 'secret plan.md'])
+  expect(Object.keys(await texts())).toEqual([cafe, 'Network plan.md', 'secret plan.md'])
 })
 
 test('marks what the sync leaves out, and shows each file in its own way', async () => {

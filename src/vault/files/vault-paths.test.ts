@@ -45,6 +45,7 @@ it.each([
   ['Note.md', ['Note.md'], 'Note copy.md'],
   ['Note.md', ['Note copy.md', 'Note copy 2.md'], 'Note copy 3.md'],
   ['photo.png', [], 'photo.png copy'],
+  ['Cafe\u0301.md', ['Caf\u00e9 Copy.md'], 'Cafe\u0301 copy 2.md'],
 ])('a copy of %s beside %j is %s', (path, existing, copy) => {
   expect(nextCopyName(existing, path)).toBe(copy)
 })
@@ -52,6 +53,10 @@ it.each([
 it.each([
   ['holiday', 'photo.png', false, 'holiday.png'],
   ['holiday.jpeg', 'photo.png', false, 'holiday.jpeg'],
+  ['Invoice 29.12.2026', 'scan.pdf', false, 'Invoice 29.12.2026.pdf'],
+  ['Invoice 30.12.2026', 'Invoice 29.12.2026', false, 'Invoice 30.12.2026'],
+  ['My book.epub', 'book.epub', false, 'My book.epub'],
+  ['all.7z', 'all.zip', false, 'all.7z'],
   ['new', 'docs.old/readme', false, 'new'],
   [' v1.2 ', 'Note.md', false, 'v1.2.md'],
   ['Note.MD', 'Old.md', false, 'Note.md'],

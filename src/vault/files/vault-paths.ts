@@ -48,13 +48,19 @@ function segmentsOf(path: string): string[] {
   return path.split('/').filter(Boolean)
 }
 
+/** Many phones take two paths for the same that differ only in letter case or in the form of an "é". */
+const asPhonesSee = (path: string): string => path.normalize().toLowerCase()
+
+export const isSameOnPhones = (one: string, other: string): boolean =>
+  asPhonesSee(one) === asPhonesSee(other)
+
 /** The first free name of the form "Note copy.md", "Note copy 2.md". */
 export function nextCopyName(existingPaths: Iterable<string>, path: string): string {
-  const taken = new Set([...existingPaths].map(normalizeVaultPath))
+  const taken = new Set([...existingPaths].map((known) => asPhonesSee(normalizeVaultPath(known))))
   const suffix = path.endsWith('.md') ? '.md' : ''
   const stem = path.slice(0, path.length - suffix.length)
   let name = `${stem} copy${suffix}`
-  for (let n = 2; taken.has(name); n++) name = `${stem} copy ${n}${suffix}`
+  for (let n = 2; taken.has(asPhonesSee(name)); n++) name = `${stem} copy ${n}${suffix}`
   return name
 }
 
@@ -73,7 +79,8 @@ export function renamedEntryName(typed: string, oldPath: string, isFolder: boole
   const name = visibleVaultName(typed)
   if (!name || isFolder) return name
   if (oldPath.endsWith('.md')) return `${name.replace(/\.md$/i, '')}.md`
-  if (/\.[A-Za-z0-9]+$/.test(name)) return name
-  const oldName = vaultBasename(oldPath)
-  return oldName.includes('.') ? name + oldName.slice(oldName.lastIndexOf('.')) : name
+  // Digits behind the last dot are the end of a date.
+  if (/\.(?!\d+$)[A-Za-z0-9]+$/.test(name)) return name
+  const [ending = ''] = /\.(?!\d+$)[^.]+$/.exec(vaultBasename(oldPath)) ?? []
+  return name + ending
 }

@@ -7,6 +7,7 @@ import type { NoteMode } from '@/notes/note/writing/note-session'
 import { isBuiltinVaultRootPath } from '@/vault/files/builtin-vault-folders'
 import { vaultFileKind } from '@/vault/files/vault-file-kind'
 import {
+  isSameOnPhones,
   joinVaultPath,
   renamedEntryName,
   vaultBasename,
@@ -56,10 +57,9 @@ export function useFileActions(host: FileActionsHost) {
   const refuseBuiltin = (name: string) => refuse(t('vault.builtin_root_forbidden', { name }))
   const refuseEmpty = () => refuse(t('vault.new.only_dots'))
 
-  /** Some systems take two names that differ only in letter case for the same. */
   async function entryAt(path: string): Promise<VaultListEntry | undefined> {
     const siblings = await client.vaultList(vaultDirname(path), false)
-    return siblings.find((entry) => entry.path.toLowerCase() === path.toLowerCase())
+    return siblings.find((entry) => isSameOnPhones(entry.path, path))
   }
 
   async function createFolder(typed: string): Promise<boolean> {

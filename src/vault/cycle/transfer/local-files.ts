@@ -1,6 +1,7 @@
 import { folderOf, nameOf } from '@/platform/files/data-path'
 import { type DataEntry, type DataFiles, isSameStamp } from '@/platform/files/files'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'
+import { isSameOnPhones } from '@/vault/files/vault-paths'
 import { LocalFileChangedError } from '@/vault/wire/errors'
 import type { LocalFileState } from '../rules/content-rules'
 import { isLocalFsRaceError } from '../rules/path-rules'
@@ -120,16 +121,13 @@ async function changeUnlessEdited<Result>(
   })
 }
 
-/** To many phones, names that differ only in letter case or in the form of an accent are one. */
 async function assertNamedSo(files: DataFiles, path: string): Promise<void> {
   const name = nameOf(path)
   const names = (await files.list(folderOf(path))).map((entry) => entry.name)
   if (names.includes(name)) return
-  const isSame = (other: string) => plainName(other) === plainName(name)
-  throw new Error(`This device takes its name for that of "${names.find(isSame) ?? name}"`)
+  const same = names.find((other) => isSameOnPhones(other, name))
+  throw new Error(`This device takes its name for that of "${same ?? name}"`)
 }
-
-const plainName = (name: string) => name.normalize('NFC').toLowerCase()
 
 async function entryAt(files: DataFiles, path: string): Promise<DataEntry | undefined> {
   try {
