@@ -164,6 +164,7 @@ export function createEditor(
       ],
     }),
   })
+  passOnCompositionEnd(view.contentDOM)
   const stopInserting = insertTableOnRequest(view)
   const stopFollowing = onResolvedThemeChange((theme) =>
     view.dispatch({ effects: themePart.reconfigure(themeStyle(theme)) }),
@@ -176,6 +177,16 @@ export function createEditor(
       view.destroy()
     },
   }
+}
+
+/**
+ * In Chrome on Android nearly every word is composed, and the editor takes them from an edit context, which
+ * alone hears when one is finished.
+ */
+function passOnCompositionEnd(text: HTMLElement & { editContext?: EventTarget | null }): void {
+  text.editContext?.addEventListener('compositionend', () =>
+    text.dispatchEvent(new CompositionEvent('compositionend')),
+  )
 }
 
 /** Also for what the host answers otherwise than before. */

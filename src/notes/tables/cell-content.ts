@@ -6,11 +6,11 @@ import { element, makeEditable } from '../live/elements'
 import { imageWrapper, loadImage } from '../live/images/drawn-image'
 
 /**
- * Pictures and links, whose addresses may have brackets in pairs; everything else in a cell is text as it
- * stands.
+ * Pictures and links, whose names and addresses may have brackets in pairs, as in "[[1]](https://…)";
+ * everything else in a cell is text as it stands.
  */
 const PIECES = new RegExp(
-  String.raw`${EMBED.source}|\[\[([^[\]]+)\]\]|!?\[([^[\]]*)\]\(((?:[^()]|\([^()]*\))+)\)`,
+  String.raw`${EMBED.source}|\[\[([^[\]]+)\]\](?!\((?:<|[a-z]+://))|!?\[((?:[^[\]]|\[[^[\]]*\](?!\())*)\]\(((?:[^()]|\([^()]*\))+)\)`,
   'g',
 )
 

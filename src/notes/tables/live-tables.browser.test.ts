@@ -289,7 +289,7 @@ test('a menu that is closed leaves the Escape key to the page', async () => {
 
 test('links in cells are offered while typed, open with a tap, and never run a script', async () => {
   const openWikilink = await openNote(
-    '| a | b |\n| --- | --- |\n| [x](javascript:alert(1)) | [[Plan\\|p]] ![[p.png]] |',
+    '| a | b |\n| --- | --- |\n| [x](javascript:alert(1)) | [[Plan\\|p]] ![[p.png]] |\n| [[1]](https://a.example) | [![p](p.png)](https://a.example) |',
   )
   const open = vi.spyOn(window, 'open').mockReturnValue(null)
   await userEvent.click(cell('r1c0').querySelector('a')!)
@@ -297,6 +297,8 @@ test('links in cells are offered while typed, open with a tap, and never run a s
   expect(cell('r1c0').textContent).toBe('x')
   await userEvent.click(cell('r1c1').querySelector('a')!)
   expect(openWikilink.mock.calls).toEqual([['Plan', { mode: 'replace' }]])
+  expect(cell('r2c0').textContent).toBe('[1]')
+  expect(cell('r2c1').querySelector('[data-src="p.png"]')).not.toBeNull()
 
   cell('r0c0').focus()
   await userEvent.keyboard('{End} [[[[plan')
