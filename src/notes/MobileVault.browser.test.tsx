@@ -237,6 +237,21 @@ test('an empty search ends the one before it, and the next one can begin', async
   await expect.element(row('a.md')).toBeVisible()
 })
 
+test('a search says when it shows only some of the notes', async () => {
+  const diary = Array.from({ length: 51 }, (_, day) => [`Diary/${day + 10}.md`, 'With Ann'])
+  await openNotes({ 'a.md': 'a boat', ...Object.fromEntries(diary) })
+  await button('Search notes').click()
+  const field = page.getByPlaceholder('Search notes')
+  const hint = page.getByText('No more than 50 notes are shown')
+  await field.fill('Ann')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(hint).toBeInTheDocument()
+  await field.fill('boat')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(row('a.md')).toBeVisible()
+  await expect.element(hint).not.toBeInTheDocument()
+})
+
 test('Back leads from a note to the results that it was found among', async () => {
   await openNotes({ 'a.md': 'a boat', 'b.md': 'two boats' })
   await button('Search notes').click()

@@ -29,6 +29,9 @@ export interface VaultSearchMembers {
   vaultImageBacklinks(imagePath: string): Promise<VaultBacklink[]>
 }
 
+/** As many notes as a search finds, unless told otherwise. */
+export const MOST_FOUND = 50
+
 const LONGEST_BACKLINK = 200
 
 export function vaultSearchMembers(
@@ -54,7 +57,7 @@ export function vaultSearchMembers(
   }
 
   return {
-    async vaultSearch(query, folder, limit = 50) {
+    async vaultSearch(query, folder, limit = MOST_FOUND) {
       const wanted = query.toLowerCase()
       const entries = await vaultList(folder)
       const paths = entries.filter((entry) => !entry.isDirectory).map((file) => file.path)

@@ -20,6 +20,10 @@ export const VAULT_TEXTS = {
   'vault.search.results': ['Search results', '搜索结果'],
   'vault.search.clear': ['Clear search', '清除搜索'],
   'vault.search.empty': ['No matches found.', '没有找到匹配的内容。'],
+  'vault.search.more': [
+    'No more than {count} notes are shown. Search for more words to find others.',
+    '最多显示 {count} 篇笔记。多输入几个字，可以找到其他笔记。',
+  ],
   'vault.quick_switcher.hint': ['Quick open', '快速打开'],
   'vault.quick_switcher.placeholder': ['Open note…', '打开笔记…'],
   'vault.quick_switcher.empty': ['No matching notes.', '没有匹配的笔记。'],

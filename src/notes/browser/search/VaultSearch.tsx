@@ -1,4 +1,5 @@
 import { Fragment } from 'react'
+import { MOST_FOUND } from '@/client/notes/vault-search'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { belongsToInputMethod } from '@/foundation/layout/input-method'
 import { IconButton } from '@/foundation/widgets/IconButton'
@@ -92,6 +93,9 @@ export function VaultSearchResults({ search, onOpen }: VaultSearchResultsProps) 
           ))}
         </button>
       ))}
+      {results && results.length >= MOST_FOUND && (
+        <p className="m-vault-results-more">{t('vault.search.more', { count: MOST_FOUND })}</p>
+      )}
     </div>
   )
 }
