@@ -13,6 +13,7 @@ import { Network as NetworkPlugin } from '@capacitor/network'
 import { StatusBar as StatusBarPlugin, Style } from '@capacitor/status-bar'
 import { deviceCredentials } from './credentials/credentials.device'
 import { fromBase64, toBase64 } from './files/base64'
+import { keepingNames } from './files/exact-names.device'
 import { prepareFileReplacement } from './files/file-replacement.device'
 import { createDeviceFileTransfer } from './files/file-transfer.device'
 import { createDeviceFiles, fileUri } from './files/files.device'
@@ -35,10 +36,11 @@ import {
 import { IS_ANDROID } from './platform-name'
 
 export async function openDeviceHost(): Promise<Host> {
-  const replacement = await prepareFileReplacement(Filesystem)
-  const uriOf = (path: string) => fileUri(Filesystem, path)
+  const filesystem = IS_ANDROID ? Filesystem : keepingNames(Filesystem)
+  const replacement = await prepareFileReplacement(filesystem)
+  const uriOf = (path: string) => fileUri(filesystem, path)
   return {
-    files: createDeviceFiles(Filesystem, replacement, Capacitor.convertFileSrc),
+    files: createDeviceFiles(filesystem, replacement, Capacitor.convertFileSrc),
     credentials: deviceCredentials,
     app: deviceAppLifecycle,
     network: deviceNetwork,

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { keepingNames } from './exact-names.device'
 import { prepareFileReplacement } from './file-replacement.device'
 import type { DataFiles } from './files'
 import { describeDataFiles } from './files.cases'
@@ -53,6 +54,41 @@ it('writes the same file twice at once, and the later text stays', async () => {
   const files = await startApp(createDisk())
   await Promise.all([files.write('a', 'first'), files.write('a', 'second')])
   expect(await files.readText('a')).toBe('second')
+})
+
+/** It takes letters apart: an "é" is two there, however it was written. */
+function createIPhoneDisk(): DataFiles {
+  const apart = (value: unknown) => (typeof value === 'string' ? value.normalize('NFD') : value)
+  return new Proxy(createDisk(), {
+    get:
+      (disk, call) =>
+      (...options: unknown[]) =>
+        Reflect.get(disk, call)(...options.map(apart)),
+  })
+}
+
+it('keeps the names on an iPhone letter by letter, and finds the files of the versions that did not', async () => {
+  const disk = createIPhoneDisk()
+  const earlier = await startApp(disk)
+  const old = ['Café.md', 'plan~b.md', '1~3월.md']
+  for (const name of old) await earlier.write(`Zoë/${name}`, name)
+
+  const phone = keepingNames(stubPhoneFilesystem(disk))
+  const files = createDeviceFiles(phone, await prepareFileReplacement(phone), (uri) => uri)
+  const written = [
+    'Cafe\u0301.md',
+    // Its accents are in the order in which they are typed.
+    'محم\u0651\u064eد.md',
+    '한글 회의록.md'.normalize('NFD'),
+    '\ufa19 🦄.md',
+    '=~e9~=.md',
+    '图 100%.md',
+  ]
+  for (const name of written) await files.write(`Zoë/${name}`, name)
+  const names = [...old, ...written]
+  expect((await files.list('Zoë')).map(({ name }) => name)).toEqual(names.toSorted())
+  for (const name of names) expect(await files.readText(`Zoë/${name}`)).toBe(name)
+  expect(await files.stat('Zoë')).toMatchObject({ name: 'Zoë', isDirectory: true })
 })
 
 it('gives the web view a URL of the file itself', async () => {
