@@ -1,3 +1,5 @@
+import { startTestEndpoint, streamed } from '../server/model/test-endpoint'
+import { startTestServer } from '../server/test-server'
 import { button, expect, openModule, signIn, test, write } from './orbel-app'
 import { playPhone } from './played-phone'
 
@@ -20,6 +22,50 @@ test('on a phone, what was written and delivered is kept in its files', async ({
   await page.locator('.m-session-row', { hasText: '/play artifact' }).tap()
   await file.tap()
   await expect(text).toBeVisible()
+})
+
+interface Author {
+  model: Awaited<ReturnType<typeof startTestEndpoint>>
+}
+
+const testWithAuthor = test.extend<Author>({
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the needed fixtures from here
+  model: async ({}, use) => {
+    const model = await startTestEndpoint()
+    await use(model)
+    model.stop()
+  },
+  server: async ({ model }, use) => {
+    const settings = { url: model.url, key: 'secret', name: 'author' }
+    const server = await startTestServer({ pages: 'built', model: settings })
+    await use(server)
+    await server.stop()
+  },
+})
+
+testWithAuthor('a phone shows what an agent has made', async ({ page, model }) => {
+  await playPhone(page)
+  await page.goto('/')
+  await button(page, 'Agree').tap()
+  await signIn(page, 'local')
+  await button(page, 'New chat').first().tap()
+  const files = {
+    'trip.js': "document.querySelector('h1').append(' to the sea')",
+    'trip.html': '<!doctype html><h1>Our trip</h1><script src="trip.js"></script>',
+  }
+  const calls = Object.entries(files).map(([path, content], index) => ({
+    index,
+    id: path,
+    function: { name: 'file_write', arguments: JSON.stringify({ path, content, isVault: false }) },
+  }))
+  model.answers.push(streamed([{ tool_calls: calls }], { finish: 'tool_calls' }))
+  await write(page, 'Make a page')
+  await page
+    .getByRole('button', { name: /trip\.html/ })
+    .last()
+    .tap()
+  const shown = page.getByRole('dialog').frameLocator('iframe').getByRole('heading')
+  await expect(shown).toHaveText('Our trip to the sea')
 })
 
 test("a link leads to its mini program, and the phone's Back step by step out of the app", async ({

@@ -1,4 +1,8 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
+import { mimeTypeForPath } from '../src/foundation/values/file-kinds'
+import type { DataFiles } from '../src/platform/files/files'
 import { createMemoryFiles } from '../src/platform/files/files.memory'
 import { stubPhoneFilesystem } from '../src/platform/files/phone-filesystem.stub'
 import { stubNativeHttp } from '../src/platform/native-http.stub'
@@ -18,7 +22,10 @@ export interface PlayedPhone {
  * through the phone's plugins, which this process plays. Called before the page is opened.
  */
 export async function playPhone(page: Page): Promise<PlayedPhone> {
-  const plugins = playPlugins()
+  const files = createMemoryFiles()
+  const plugins = playPlugins(files)
+  const fileServer = await serveFiles(files)
+  page.once('close', fileServer.stop)
   const calls: string[] = []
   await page.exposeFunction('callPhone', async (plugin: string, method: string, options: never) => {
     calls.push(`${plugin}.${method}`)
@@ -29,15 +36,38 @@ export async function playPhone(page: Page): Promise<PlayedPhone> {
     }
   })
   const methods = Object.entries(plugins).map(([name, plugin]) => [name, Object.keys(plugin)])
-  await page.addInitScript(connectPhone, methods as [string, string[]][])
+  await page.addInitScript(connectPhone, {
+    plugins: methods as [string, string[]][],
+    fileServerUrl: fileServer.url,
+  })
   return {
     calls,
     tell: (...event) => page.evaluate((event) => window.tellApp(...event), event),
   }
 }
 
-function playPlugins(): Record<string, Plugin> {
-  const files = createMemoryFiles()
+/** As a phone's web view does, which shows its files in no frame. */
+async function serveFiles(files: DataFiles) {
+  const server = createServer(async ({ url = '' }, response) => {
+    const path = decodeURI(url).replace(/^.*?\/files\//, '')
+    const content = await files.read(path).catch(() => null)
+    response.writeHead(content ? 200 : 404, {
+      'Content-Type': mimeTypeForPath(path) ?? 'application/octet-stream',
+      'Content-Security-Policy': "sandbox; frame-ancestors 'none'",
+    })
+    response.end(content)
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    stop: () => {
+      server.closeAllConnections()
+      server.close()
+    },
+  }
+}
+
+function playPlugins(files: DataFiles): Record<string, Plugin> {
   const passwords = new Map<string, string>()
   return {
     App: { getLaunchUrl: () => undefined, exitApp: () => undefined },
@@ -84,11 +114,17 @@ declare global {
   }
 }
 
+interface PhoneParts {
+  plugins: [name: string, methods: string[]][]
+  fileServerUrl: string
+}
+
 /** Runs in the page before its own scripts, as the bridge of a phone's web view does. */
-function connectPhone(plugins: [name: string, methods: string[]][]): void {
+function connectPhone({ plugins, fileServerUrl }: PhoneParts): void {
   const listeners: { about: string; listener: Listener }[] = []
   const bridge = {
     getPlatform: () => 'android',
+    convertFileSrc: (uri: string) => uri.replace('file://', fileServerUrl),
     PluginHeaders: plugins.map(([name, methods]) => ({
       name,
       methods: [

@@ -33,15 +33,15 @@ const UNKNOWN_BINARY = 'application/octet-stream'
 interface FileSource {
   readText: () => Promise<string>
   getUrl: () => Promise<string>
-  /** Whether web pages are loaded by their URL, where the files beside them lie. */
-  loadsPages: boolean
+  /** Whether the URL of a web page tells where the files beside it lie. */
+  hasNeighbours: boolean
 }
 
 export function vaultSource(client: MobileClient, path: string): FileSource {
   return {
     readText: async () => (await client.vaultRead(path)).content,
     getUrl: () => client.vaultGetMediaUrl(path),
-    loadsPages: false,
+    hasNeighbours: false,
   }
 }
 
@@ -49,8 +49,7 @@ export function workspaceSource(client: MobileClient, sessionId: string, path: s
   return {
     readText: () => client.readSessionWorkspace(sessionId, path),
     getUrl: () => client.getSessionWorkspaceFileUrl(sessionId, path),
-    // In a browser the URL of a page tells nothing of its encoding.
-    loadsPages: IS_NATIVE,
+    hasNeighbours: IS_NATIVE,
   }
 }
 
@@ -69,7 +68,7 @@ export async function readPreview(
     mediaKind || isPicture || isKnownBinary ? '' : withoutByteOrderMark(await source.readText())
   const binary = isKnownBinary || (kind === 'unknown' && looksBinaryText(text))
   const isPage = isHtmlFile(path) || isSvgFile(path, text)
-  const hasUrl = mediaKind || isPicture || (isPage && source.loadsPages)
+  const hasUrl = mediaKind || isPicture || (isPage && source.hasNeighbours)
 
   return {
     path,

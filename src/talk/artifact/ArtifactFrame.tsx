@@ -10,7 +10,7 @@ interface ArtifactFrameProps {
   label: string
   /** HTML or SVG. */
   content: string
-  /** Loaded instead of the content. */
+  /** Where a phone keeps it, with the files beside it. Its web view loads those, but no page into a frame. */
   url?: string
 }
 
@@ -20,13 +20,12 @@ interface ArtifactFrameProps {
  */
 export function ArtifactFrame({ title, kind, label, content, url }: ArtifactFrameProps) {
   const tags = useMemo(() => webContentFrameAttrs(kind, label), [kind, label])
-  const page = useMemo(() => (url ? undefined : wrapArtifactDocument(content)), [url, content])
+  const page = useMemo(() => wrapArtifactDocument(content, url), [content, url])
   return (
     <iframe
       title={title}
       className="m-artifact-frame"
       sandbox="allow-scripts allow-forms allow-popups"
-      src={url}
       srcDoc={page}
       {...tags}
     />

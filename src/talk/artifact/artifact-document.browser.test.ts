@@ -35,8 +35,8 @@ test.each([
   expect(await runPage(page(script))).toEqual(['7', 'score', 1, null, 'null'])
 })
 
-test('links to a place in the page scroll to it, web links open a window of their own', async () => {
-  const page = `<body><a id="inner" href="#end%20mark">end</a><a id="outer" href="HTTPS://a.example/">a</a>
+test('links to a place in the page scroll to it, web links open a window, none leads the frame away', async () => {
+  const page = `<body><a href="#end%20mark">end</a><a href="HTTPS://a.example/">a</a><a href="#">+</a><a href="">home</a>
     <p style="height: 5000px"></p><p id="end mark">End</p>
     <script>
       const closing = '</body>'
@@ -44,9 +44,17 @@ test('links to a place in the page scroll to it, web links open a window of thei
       window.open = (url) => opened.push(url)
       Element.prototype.scrollIntoView = function () { opened.push(this.id) }
       onload = () => {
-        for (const id of ['inner', 'outer']) document.getElementById(id).click()
-        parent.postMessage([...opened, location.hash], '*')
+        const click = () => new MouseEvent('click', { bubbles: true, cancelable: true })
+        const areFollowed = [...document.links].map((link) => link.dispatchEvent(click()))
+        parent.postMessage([...opened, ...areFollowed], '*')
       }
     </script></body>`
-  expect(await runPage(page)).toEqual(['end mark', 'HTTPS://a.example/', ''])
+  expect(await runPage(page)).toEqual([
+    'end mark',
+    'HTTPS://a.example/',
+    false,
+    false,
+    false,
+    false,
+  ])
 })

@@ -37,8 +37,8 @@ const STORAGE_SHIM = `(function () {
 const LINK_HANDLER = `document.addEventListener('click', function (event) {
   var link = event.target && event.target.closest ? event.target.closest('a') : null
   var href = link ? link.getAttribute('href') : null
-  if (!href || href === '#') return
-  if (href.charAt(0) === '#') {
+  if (href === null) return
+  if (!href || href.charAt(0) === '#') {
     event.preventDefault()
     try {
       var name = decodeURIComponent(href.slice(1))
@@ -86,11 +86,15 @@ const DRAWING_PAGE_END = `
 </body>
 </html>`
 
-/** The document that a sandboxed frame shows for an HTML page or an SVG drawing. */
-export function wrapArtifactDocument(text: string): string {
+/**
+ * The document that a sandboxed frame shows for an HTML page or an SVG drawing. What a page names is looked
+ * for beside its address.
+ */
+export function wrapArtifactDocument(text: string, address?: string): string {
   const isDrawing = /^\s*<svg/i.test(text)
   const page = isDrawing ? DRAWING_PAGE_START + text + DRAWING_PAGE_END : text
-  return addLinkScript(injectIntoHead(page, STORAGE_SHIM_SCRIPT))
+  const base = address && !isDrawing ? `<base href="${address.replaceAll('"', '%22')}">` : ''
+  return addLinkScript(injectIntoHead(page, base + STORAGE_SHIM_SCRIPT))
 }
 
 /** Puts the markup where it is read before anything of the page itself. */
