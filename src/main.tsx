@@ -1,3 +1,4 @@
+import '@/platform/older-browsers'
 import '@/foundation/styles/index.css'
 import { keepLocalStoreCopy } from '@/foundation/state/local-store-copy'
 import { loadCredentials } from '@/platform/credentials/credentials'

@@ -24,6 +24,29 @@ export function tapUnhurried(): void {
   window.addEventListener('click', delay, { capture: true })
 }
 
+/**
+ * Leaves the browser only what the oldest web views have that the app runs in: what uses newer things
+ * fails here too.
+ */
+export function forgetNewerThings(): void {
+  const iterator = Object.getPrototypeOf(Object.getPrototypeOf([].values()))
+  const newerThings: [object, string[]][] = [
+    [AbortSignal, ['any']],
+    [Array, ['fromAsync']],
+    [iterator, ['filter', 'find', 'flatMap', 'forEach', 'map', 'some', 'take', 'toArray']],
+    [Map, ['groupBy']],
+    [Object, ['groupBy']],
+    [Promise, ['try', 'withResolvers']],
+    [Set.prototype, ['difference', 'intersection', 'isSubsetOf', 'isSupersetOf', 'union']],
+    // Playwright needs `URL.parse` where it stands in for a socket.
+    [URL, ['canParse']],
+    [URLSearchParams.prototype, ['size']],
+  ]
+  for (const [owner, names] of newerThings) {
+    for (const name of names) Reflect.deleteProperty(owner, name)
+  }
+}
+
 /** Runs in a page before the app does: somebody speaks all the time. */
 export function playMicrophone(): void {
   navigator.mediaDevices.getUserMedia = async () => {
@@ -55,6 +78,7 @@ export const test = base.extend<Fixtures>({
   },
   baseURL: async ({ server }, use) => use(server.url),
   context: async ({ context }, use) => {
+    await context.addInitScript(forgetNewerThings)
     await context.addInitScript(tapUnhurried)
     await use(context)
     // A route that still waits for an answer fails now, and would end the whole run with that. It is told at

@@ -59,7 +59,9 @@ testWithAuthor('a phone shows what an agent has made', async ({ page, model }) =
     function: { name: 'file_write', arguments: JSON.stringify({ path, content, isVault: false }) },
   }))
   model.answers.push(streamed([{ tool_calls: calls }], { finish: 'tool_calls' }))
+  model.answers.push(streamed([{ content: 'The trains are at <https://trains.example>.' }]))
   await write(page, 'Make a page')
+  await expect(page.getByRole('link', { name: 'https://trains.example' })).toBeVisible()
   await page
     .getByRole('button', { name: /trip\.html/ })
     .last()

@@ -67,5 +67,6 @@ export function miniprogImportQuery({ as, upgrade, acceptRisk }: MiniprogImportO
     query.set('upgrade', upgrade.trim())
     if (acceptRisk) query.set('acceptRisk', '1')
   }
-  return query.size ? `?${query}` : ''
+  const text = query.toString()
+  return text && `?${text}`
 }
