@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { keepingNames } from './exact-names.device'
 import { prepareFileReplacement } from './file-replacement.device'
-import type { DataFiles } from './files'
+import { type DataFiles, MissingPathError } from './files'
 import { describeDataFiles } from './files.cases'
 import { createDeviceFiles } from './files.device'
 import { createMemoryFiles } from './files.memory'
@@ -54,6 +54,23 @@ it('writes the same file twice at once, and the later text stays', async () => {
   const files = await startApp(createDisk())
   await Promise.all([files.write('a', 'first'), files.write('a', 'second')])
   expect(await files.readText('a')).toBe('second')
+})
+
+it('lists a folder, and misses a file in it, while others leave it: Android fails for each that goes', async () => {
+  const disk = createDisk()
+  await disk.write('notes/a.md', 'A')
+  const filesystem = stubPhoneFilesystem(disk)
+  let leaving = 0
+  const readdir: typeof filesystem.readdir = async (options) => {
+    if (leaving-- > 0) throw new Error("'readdir' failed with: /data/notes/1.sync-tmp")
+    return filesystem.readdir(options)
+  }
+  const phone = { ...filesystem, readdir }
+  const files = createDeviceFiles(phone, await prepareFileReplacement(phone), (uri) => uri)
+  leaving = 3
+  expect(await files.list('notes')).toMatchObject([{ name: 'a.md' }])
+  leaving = 3
+  await expect(files.stat('notes/b.md')).rejects.toThrow(MissingPathError)
 })
 
 /** It takes letters apart: an "é" is two there, however it was written. */

@@ -5,6 +5,8 @@ import type { FileReplacement, PhoneFilesystem } from './file-replacement.device
 import { type DataEntry, type DataFiles, MissingPathError, readTextsSingly } from './files'
 
 const directory = Directory.Data
+/** Enough for a large folder while many notes arrive. */
+const LISTING_TRIES = 6
 
 /** Real files in the app's private folder, kept by the phone's file plugin. */
 export function createDeviceFiles(
@@ -12,6 +14,16 @@ export function createDeviceFiles(
   { newPart, place, replace }: FileReplacement,
   toDisplayUrl: (uri: string) => string,
 ): DataFiles {
+  /** Android looks at each file of a folder, and fails for them all when one has gone meanwhile. */
+  async function readFolder(path: string, triesLeft = LISTING_TRIES): Promise<FileInfo[]> {
+    try {
+      return (await filesystem.readdir({ path, directory })).files
+    } catch (error) {
+      if (triesLeft <= 1) throw error
+      return readFolder(path, triesLeft - 1)
+    }
+  }
+
   /** Does the work, and tells a missing path from the plugin's other failures. */
   async function at<Result>(path: string, work: () => Promise<Result>): Promise<Result> {
     try {
@@ -25,7 +37,7 @@ export function createDeviceFiles(
   async function isMissing(path: string): Promise<boolean> {
     if (!path) return false
     try {
-      const { files } = await filesystem.readdir({ path: folderOf(path), directory })
+      const files = await readFolder(folderOf(path))
       return !files.some(({ name }) => name === nameOf(path))
     } catch {
       return isMissing(folderOf(path))
@@ -92,7 +104,7 @@ export function createDeviceFiles(
   return {
     async list(path) {
       const folder = resolvePath(path)
-      const { files } = await at(folder, () => filesystem.readdir({ path: folder, directory }))
+      const files = await at(folder, () => readFolder(folder))
       return files.map(toEntry).sort((a, b) => (a.name < b.name ? -1 : 1))
     },
 

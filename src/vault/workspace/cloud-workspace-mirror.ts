@@ -8,7 +8,7 @@ import { phoneHttp } from '@/platform/host'
 import { systemClock } from '../clock'
 import { readBody } from '../files/url-transfer'
 import type { VaultFileSystem } from '../files/vault-file-system'
-import { SilentServerError, type Watch, whileHeardOf } from '../wire/heard-of'
+import { PHONE_LIMIT_MS, SilentServerError, type Watch, whileHeardOf } from '../wire/heard-of'
 import {
   type ArtifactMirrorManifest,
   byPath,
@@ -324,9 +324,6 @@ async function onTwoLines<Result>(load: (watch: Watch) => Promise<Result>): Prom
     throw error
   }
 }
-
-/** A phone tells nothing of an answer until it is whole, but gives up a silent line by itself. */
-const PHONE_LIMIT_MS = 10 * 60_000
 
 async function fetchArtifactText(url: string, { signal, onProgress }: Watch): Promise<string> {
   const isByPhone = phoneHttp() !== null
