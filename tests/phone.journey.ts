@@ -103,3 +103,12 @@ test("a link leads to its mini program, and the phone's Back step by step out of
   }
   await expect.poll(pressAgain).toContain('App.exitApp')
 })
+
+test('an iPhone leaves the page as it is when small letters are written in', async ({ page }) => {
+  await page.addInitScript(() => {
+    CSS.supports = (property: string) => property === '-webkit-touch-callout'
+  })
+  await page.goto('/')
+  const viewport = page.locator('meta[name=viewport]')
+  await expect(viewport).toHaveAttribute('content', /, maximum-scale=1$/)
+})
