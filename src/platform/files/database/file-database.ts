@@ -7,6 +7,9 @@ import { LeftChanges } from './left-changes'
 /** Between two transactions of many small changes. Of notes that arrive, some ten come meanwhile. */
 const REST_MS = 50
 
+/** Here stands which page has the files. */
+const HOLDER: [string, number] = ['holder', 0]
+
 type Reading = IDBPTransaction<FileRecords, ('entries' | 'contents')[], 'readonly'>
 
 /** A change that the page still waits for. */
@@ -23,11 +26,17 @@ export class FileDatabase {
   private readonly pending = new Set<PendingChange>()
   private readonly left = new LeftChanges()
   private isLeft = false
+  private isHolder = false
+  private isOutdated = false
   private waiting: SharedChange[] = []
   private isWorkingOff = false
 
   constructor(private readonly name: string) {
     followPage(this)
+    // Whoever only looks at the page must not see what was there before, either.
+    document.addEventListener('visibilitychange', () => {
+      if (!document.hidden) this.inTransaction(async () => {}).catch(() => {})
+    })
   }
 
   connect(): Promise<IDBPDatabase<FileRecords>> {
@@ -75,11 +84,36 @@ export class FileDatabase {
   /** Does what the page before this one has left. */
   async resume(): Promise<void> {
     const failed = (error: unknown) => console.warn('[Storage] A last change failed:', error)
+    // Where browsers have no locks, several tabs run the app at once.
+    if (navigator.locks) this.hold().catch(failed)
     await Promise.all(this.left.takeOver().map((asked) => this.change(...asked).catch(failed)))
     this.left.keep()
   }
 
+  private async hold(): Promise<void> {
+    const page = new TextEncoder().encode(this.left.page).buffer
+    await this.inTransaction((change) => change.objectStore('contents').put(page, HOLDER))
+    this.isHolder = true
+  }
+
+  /**
+   * Phones put the tabs to sleep that are not in sight. One that wakes up doesn't know that another has had
+   * the app since, and would write its old list of chats over the other's. So it begins anew.
+   */
+  private async requireHeld(change: Change): Promise<void> {
+    if (!this.isHolder) return
+    const holder = await change.objectStore('contents').get(HOLDER)
+    if (!holder || new TextDecoder().decode(holder) === this.left.page) return
+    if (!this.isOutdated) location.reload()
+    this.isOutdated = true
+    // On a slow line the new page takes seconds, and what is written here until then would be lost.
+    document.body.inert = true
+    await new Promise<never>(() => {})
+  }
+
   leave(): void {
+    // The next page must not do what this one only wanted because it knew no better.
+    if (this.isOutdated) return
     this.isLeft = true
     this.left.keep()
     for (const change of this.pending) {
@@ -146,6 +180,7 @@ export class FileDatabase {
       const kept = transaction.done
       kept.catch(() => undefined)
       try {
+        await this.requireHeld(transaction)
         await work(transaction)
       } catch (error) {
         abandon(transaction)

@@ -12,7 +12,7 @@ const MOST_CHARS = 1_000_000
  * something, only local storage takes it at once.
  */
 export class LeftChanges {
-  private readonly page = newContentId()
+  readonly page = newContentId()
   private changes: AskedChange[] = []
   private isFull = false
 

@@ -79,6 +79,23 @@ it('changes nothing any more once another page has the files, and begins anew wh
   expect(await (await openPage()).files.readText('a.md')).toBe('new')
 })
 
+it('changes nothing when it wakes up after another page has had the files, and begins anew', async () => {
+  const asleep = await openPage()
+  await asleep.files.write('chats.json', 'of yesterday')
+  const stored = { ...localStorage }
+  await (await openPage()).files.write('chats.json', 'of today')
+  const { document } = asleep.window
+  const takesWords = vi.fn()
+  asleep.window.addEventListener('pagehide', () => takesWords(!document.body.inert))
+
+  // For a moment, it still sees the local storage as it was.
+  Object.assign(localStorage, stored)
+  void asleep.files.write('chats.json', 'of yesterday')
+  await vi.waitUntil(() => asleep.window.document.scripts.length === 0, { timeout: 25_000 })
+  expect(await (await openPage()).files.readText('chats.json')).toBe('of today')
+  expect(takesWords).toHaveBeenCalledWith(false)
+})
+
 it('goes on where it was when the user comes back', async () => {
   const { files, window, leave, comeBack } = await openPage()
   await files.write('a.md', 'a')
