@@ -49,6 +49,21 @@ it('forgets the account of another environment, with its secrets', () => {
   expect(new Account(credentials, 'dev').state.user).toBeNull()
 })
 
+it('leaves the record alone when another tab has changed the account since', () => {
+  const asleep = new Account(credentials)
+  asleep.replace({ ...signedIn, signedInAt: 'first' })
+  const other = new Account(credentials)
+  other.replace(SIGNED_OUT, [])
+  asleep.change({ feedback: null })
+  expect(new Account(credentials).state.user).toBeNull()
+
+  const bob = { ...signedIn, user: { ...ada, id: 'u 2', username: 'bob' }, signedInAt: 'second' }
+  other.replace(bob)
+  asleep.change({ feedback: null })
+  other.change({ feedback: { enabled: true } })
+  expect(new Account(credentials).state).toMatchObject({ ...bob, feedback: { enabled: true } })
+})
+
 it('tells everybody of a change, whoever fails, and offers cloud chats only to who has them', () => {
   const account = new Account(credentials)
   const told = vi.fn()

@@ -22,6 +22,8 @@ export class Account {
   private current = SIGNED_OUT
   private offeredModels: ModelEntry[] = []
   private epochNumber = 0
+  /** Whether the device holds the record of the account: it may have no room for it. */
+  private isStored = false
   /** For calls before there is an account, whose server then takes its place. */
   private namedServerUrl: string
   private readonly listeners = new Listeners<AuthState>()
@@ -61,17 +63,32 @@ export class Account {
   /** Takes over what is news about the account. */
   change(changes: Partial<AuthState>): void {
     this.current = { ...this.current, ...changes }
-    this.store()
-    this.listeners.notifyEach(this.current, (error) =>
-      console.error('[Auth] A listener failed after a change of the account:', error),
-    )
+    if (!this.isReplacedElsewhere()) this.store()
+    this.tell()
   }
 
   /** Somebody signed in or out. Without a list of models the one known stays. */
   replace(state: AuthState, models?: unknown[]): void {
     this.current = state
     if (models) this.offerModels(models)
-    this.change({})
+    this.store()
+    this.tell()
+  }
+
+  /**
+   * A phone puts the tabs to sleep that are not in sight. One that wakes up after another has signed out,
+   * or somebody else in, must not put its account back: it would get the other one's secrets.
+   */
+  private isReplacedElsewhere(): boolean {
+    const stored = asPlainObject(readLocalJson(AUTH_STATE_KEY))
+    const isSame = stored && asText(stored.signedInAt) === this.current.signedInAt
+    return this.isStored && !isSame
+  }
+
+  private tell(): void {
+    this.listeners.notifyEach(this.current, (error) =>
+      console.error('[Auth] A listener failed after a change of the account:', error),
+    )
   }
 
   /** Ends when the secrets have reached the device's safe place, or have failed to. */
@@ -168,8 +185,10 @@ export class Account {
     this.credentials.set('access-token', isSignedIn ? accessToken : null)
     this.credentials.set('llm-proxy-key', isSignedIn ? liteLlmKey : null)
     if (isSignedIn) {
-      writeLocal(AUTH_STATE_KEY, JSON.stringify({ ...record, env: this.environment }))
+      const text = JSON.stringify({ ...record, env: this.environment })
+      this.isStored = writeLocal(AUTH_STATE_KEY, text)
     } else {
+      this.isStored = false
       removeLocal(AUTH_STATE_KEY)
       removeLocal(AVAILABLE_MODELS_KEY)
     }
@@ -190,6 +209,7 @@ export class Account {
       accessToken: this.credentials.get('access-token'),
       liteLlmKey: this.credentials.get('llm-proxy-key'),
     })
+    this.isStored = true
     const withoutSlashes = (url?: string | null) => url?.replace(/\/+$/, '')
     if (withoutSlashes(this.current.webUrl) !== withoutSlashes(asText(record.webUrl))) this.store()
     const models = readLocalJson(AVAILABLE_MODELS_KEY)
