@@ -72,6 +72,18 @@ test('what was done last counts, whether the page was closed or the browser kill
   expect((await restart()).composer.get().draft).toBe('Killed')
 })
 
+test('a tab that wakes up leaves alone what another has kept since', async () => {
+  setHost(createMemoryHost())
+  const asleep = await restart()
+  asleep.composer.set({ draft: 'Of yesterday' })
+  asleep.kept.keepAtOnce()
+  const { kept, composer } = await restart()
+  composer.set({ draft: 'Of today' })
+  kept.keepAtOnce()
+  asleep.kept.keepAtOnce()
+  expect((await restart()).composer.get().draft).toBe('Of today')
+})
+
 test('a storage that does not answer holds up no message', async () => {
   const files = createMemoryFiles()
   setHost(createMemoryHost({ files: { ...files, write: () => new Promise(() => {}) } }))

@@ -17,6 +17,8 @@ const readCopy = recordReader<{ number: number; text: string }>(
  */
 export class KeptText {
   private number = 0
+  /** The newest text, once it is stored. */
+  private stored: string | null = null
 
   constructor(
     private readonly key: string,
@@ -31,19 +33,25 @@ export class KeptText {
       .flatMap((copy) => readCopy(copy) ?? [])
       .sort((one, other) => other.number - one.number)
     this.number = newest?.number ?? 0
-    return newest?.text ?? null
+    this.stored = newest?.text ?? null
+    return this.stored
   }
 
   /** Ends when the text is in the file. One text waits for the other. */
   async keep(text: string): Promise<void> {
     const number = this.nextNumber()
+    this.stored = null
     await writeDataTextFile(this.path, JSON.stringify({ number, text }), this.files)
-    if (number === this.number) removeLocal(this.key)
+    if (number !== this.number) return
+    removeLocal(this.key)
+    this.stored = text
   }
 
-  /** For a page that is about to leave. */
+  /** For a page that is about to leave. One that has slept must not put its old text over another tab's. */
   keepAtOnce(text: string): void {
-    writeLocal(this.key, JSON.stringify({ number: this.nextNumber(), text }))
+    if (text === this.stored) return
+    const copy = JSON.stringify({ number: this.nextNumber(), text })
+    if (writeLocal(this.key, copy)) this.stored = text
   }
 
   private nextNumber(): number {
