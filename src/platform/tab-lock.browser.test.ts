@@ -9,7 +9,27 @@ function openTab(lost = vi.fn()) {
   return { lock, held, elsewhere, lost }
 }
 
+/** The next tab gets its lock only while it asks who has it. */
+function slowDownBrowser() {
+  const { locks } = navigator
+  const { request, query } = locks
+  let give = () => {}
+  const given = new Promise<void>((resolve) => (give = resolve))
+  vi.spyOn(locks, 'request').mockImplementationOnce(async (...asked: unknown[]) => {
+    await given
+    return Reflect.apply(request, locks, asked)
+  })
+  vi.spyOn(locks, 'query').mockImplementationOnce(async () => {
+    give()
+    for (;;) {
+      const known = await Reflect.apply(query, locks, [])
+      if (known.held?.length) return known
+    }
+  })
+}
+
 it('lets one tab hold the app, and hands it over once that tab has written', async () => {
+  slowDownBrowser()
   const first = openTab()
   await expect.poll(() => first.held).toHaveBeenCalled()
   const written: string[] = []

@@ -62,7 +62,8 @@ export function createTabLock(onLost: () => void): TabLock {
       while (!(await Promise.race([held, after(RELOAD_GRACE_MS)]))) {
         const { held: taken = [] } = await locks.query()
         if (!taken.some(({ name }) => name === NAME)) continue
-        onOpenElsewhere()
+        // By now this tab itself may have it.
+        if (!(await Promise.race([held, false]))) onOpenElsewhere()
         break
       }
       await held
