@@ -19,7 +19,8 @@ interface WebPictureProps {
 export function WebPicture({ src, alt = '', isStrangers = false }: WebPictureProps) {
   const [hasFailed, setHasFailed] = useState(false)
   const [, showAsked] = useState(false)
-  if (!src || hasFailed) return <MissingPicture alt={alt} />
+  // Models write addresses to be filled in, such as "https://[your-domain]/logo.png".
+  if (!src || hasFailed || !URL.canParse(src, location.href)) return <MissingPicture alt={alt} />
   const { protocol, host } = new URL(src, location.href)
   const isFromWeb = protocol.startsWith('http') && host !== location.host
   if (isFromWeb && isStrangers && !asked.has(src)) {

@@ -84,6 +84,13 @@ test('a picture from the web waits for a tap, and a note is no picture', async (
   expect(block.querySelector('img')?.referrerPolicy).toBe('no-referrer')
 })
 
+test('a picture whose address is still to be filled in is its description', async () => {
+  const block = await draw(
+    'Add ![Logo](https://[your-domain]/logo.png) ![Badge](http://host:port/)',
+  )
+  expect(block.textContent).toBe('Add Logo Badge')
+})
+
 test('links of the app open inside it', async () => {
   const onWikilinkClick = vi.fn()
   const opened: unknown[] = []

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
-import { groupLetterAvatarSvg } from './group-letter-avatar'
+import { groupLetterAvatarSvg, groupLetterAvatarUrl } from './group-letter-avatar'
 
 const draw = (names: (string | null)[]) => {
-  const picture = new DOMParser().parseFromString(groupLetterAvatarSvg(names), 'image/svg+xml')
+  const [, svg = ''] = groupLetterAvatarUrl(names).split(',')
+  const picture = new DOMParser().parseFromString(decodeURIComponent(svg), 'image/svg+xml')
   return [...picture.querySelectorAll('text')]
 }
 
@@ -12,6 +13,7 @@ test.each([
     ['Ad', 'Bo', 'Cy', 'Di'],
   ],
   [[' ', null], ['群']],
+  [['\ud83c', 'Bo\ud83c'], ['Bo']],
   [
     ['👍🏽 team', '👨‍👩‍👧‍👦 trip', '&<me'],
     ['👍🏽', '👨‍👩‍👧‍👦', '&<'],

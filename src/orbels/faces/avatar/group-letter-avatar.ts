@@ -23,8 +23,9 @@ export function groupLetterAvatarUrl(names: readonly (string | null | undefined)
   return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(groupLetterAvatarSvg(names, size))}`
 }
 
+/** Computers cut names too, and half of an emoji can't stand in an address. */
 const firstLetters = (name: string | null | undefined) =>
-  lettersOf((name ?? '').trim())
+  lettersOf((name ?? '').replace(/\p{Surrogate}/gu, '').trim())
     .slice(0, 2)
     .join('')
     .trim()
