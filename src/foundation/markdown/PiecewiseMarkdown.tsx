@@ -1,4 +1,5 @@
 import { memo, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { ErrorBoundary } from 'react-error-boundary'
 import Markdown, { type Options } from 'react-markdown'
 import './markdown.css'
 import { letKeysScroll } from '../layout/keys-scroll'
@@ -153,11 +154,16 @@ const SCROLLING_BOXES =
 /** Nothing in it means anything but itself. Short messages are mostly such, and a chat has thousands. */
 const ONE_PLAIN_SENTENCE = /^\p{L}[\p{L}\p{M}\p{N} ,?!'’，？！、]*[.。…]?$/u
 
+/** Quotes within quotes, or lists within lists, as a model writes them that is stuck: React can't remove thousands. */
+const NESTED_WITHOUT_END = /^(?:[ \t]*(?:>|(?:[-+*]|\d+[.)])[ \t])){100}/m
+
 function drawMarkdown(text: string, rules: MarkdownRules, listStart?: number): ReactNode {
   if (ONE_PLAIN_SENTENCE.test(text)) return <p>{text}</p>
   const math = rules.math && hasFormula(text) ? loadedMath() : null
+  const asWritten = <PlainText text={text} />
+  if (NESTED_WITHOUT_END.test(text)) return asWritten
   try {
-    return Markdown({
+    const drawn = Markdown({
       children: text,
       components: rules.components,
       urlTransform: rules.urlTransform,
@@ -171,8 +177,14 @@ function drawMarkdown(text: string, rules: MarkdownRules, listStart?: number): R
         ...(listStart ? [() => startListAt(listStart)] : []),
       ],
     })
+    // A picture or a link in it may still fail, when React comes to it.
+    return (
+      <ErrorBoundary fallback={asWritten} resetKeys={[text]}>
+        {drawn}
+      </ErrorBoundary>
+    )
   } catch (error) {
     console.warn('[Chat] a text cannot be drawn as markdown:', error)
-    return text
+    return asWritten
   }
 }

@@ -198,6 +198,7 @@ export const MOBILE_TEXTS = {
     'Replying — keep typing, send when it finishes…',
     '正在回复，可以先写，结束后再发送…',
   ],
+  'mobile.chat.message_undrawn': ["This message can't be shown in full.", '这条消息无法完整显示。'],
   'mobile.screen_failed': ['This screen stopped working.', '这个页面出了问题。'],
   'mobile.not_loaded': ["Orbel couldn't be loaded", 'Orbel 加载失败'],
   'mobile.part_not_loaded': ["This part of Orbel couldn't be loaded.", '这部分加载失败。'],

@@ -1,7 +1,8 @@
+import { ErrorBoundary } from 'react-error-boundary'
 import { expect, it, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
-import { FailedScreenGuard } from './ModulePane'
+import { FailedScreen } from './ModulePane'
 
 function Screen({ fault }: { fault: { present: boolean } }) {
   if (fault.present) throw new Error('broken')
@@ -13,9 +14,9 @@ it('a screen that failed can be opened again', async () => {
   const fault = { present: true }
   const page = await render(
     <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
-      <FailedScreenGuard>
+      <ErrorBoundary FallbackComponent={FailedScreen}>
         <Screen fault={fault} />
-      </FailedScreenGuard>
+      </ErrorBoundary>
     </I18nProvider>,
   )
 

@@ -1,4 +1,5 @@
-import { Component, type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { ErrorBoundary, type FallbackProps } from 'react-error-boundary'
 import { errorText } from '@/foundation/async/error-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { ActivePaneContext } from '@/foundation/layout/back-handlers'
@@ -22,7 +23,7 @@ export function ModulePane({ active, children }: { active: boolean; children: Re
   return (
     <div ref={pane} className={`m-pane ${active ? 'is-active' : ''}`} inert={!active}>
       <ActivePaneContext value={active}>
-        <FailedScreenGuard>{children}</FailedScreenGuard>
+        <ErrorBoundary FallbackComponent={FailedScreen}>{children}</ErrorBoundary>
       </ActivePaneContext>
     </div>
   )
@@ -31,26 +32,10 @@ export function ModulePane({ active, children }: { active: boolean; children: Re
 /** As the browsers put it. */
 const MISSING_PART = /dynamically imported module|importing a module script|preload css/i
 
-type Fault = 'broken' | 'not-loaded'
-
-/** Keeps a fault in one screen from taking the whole app away. */
-export class FailedScreenGuard extends Component<{ children: ReactNode }, { fault: Fault | null }> {
-  override state = { fault: null }
-
-  static getDerivedStateFromError(error: unknown): { fault: Fault } {
-    return { fault: MISSING_PART.test(errorText(error)) ? 'not-loaded' : 'broken' }
-  }
-
-  override render() {
-    const { fault } = this.state
-    if (!fault) return this.props.children
-    return <FailedScreen fault={fault} onRetry={() => this.setState({ fault: null })} />
-  }
-}
-
-function FailedScreen({ fault, onRetry }: { fault: Fault; onRetry: () => void }) {
+/** In place of a screen with a fault that no smaller part of it could keep to itself. */
+export function FailedScreen({ error, resetErrorBoundary }: FallbackProps) {
   const { t } = useI18n()
-  const isMissing = fault === 'not-loaded'
+  const isMissing = MISSING_PART.test(errorText(error))
   return (
     <Placeholder
       icon={<IconWarning />}
@@ -60,7 +45,7 @@ function FailedScreen({ fault, onRetry }: { fault: Fault; onRetry: () => void })
           type="button"
           className="m-button"
           // Browsers don't ask again for a file that once failed, and a newer release has others.
-          onClick={isMissing ? () => location.reload() : onRetry}
+          onClick={isMissing ? () => location.reload() : resetErrorBoundary}
         >
           {t(isMissing ? 'mobile.not_loaded.retry' : 'mobile.screen_failed.retry')}
         </button>

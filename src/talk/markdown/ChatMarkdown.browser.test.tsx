@@ -198,3 +198,22 @@ test.each(Object.entries(HOSTILE))('%s: no harm is done', async (_what, content)
   expect(block.querySelector('script, iframe, [onerror], [onclick]')).toBeNull()
   expect(window).not.toHaveProperty('hacked')
 })
+
+test('where a link cannot be drawn, its paragraph is shown as it was written', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const canParse = vi.spyOn(URL, 'canParse').mockImplementation(() => {
+    throw new TypeError('URL.canParse is not a function')
+  })
+  const block = await draw(`A **bold** word\n\n${'Filler. '.repeat(200)}\n\n[a](https://a.example)`)
+  canParse.mockRestore()
+  expect(block.querySelector('strong')?.textContent).toBe('bold')
+  expect(block.textContent).toContain('[a](https://a.example)')
+})
+
+test.each(['> ', '- ', '1. '])(
+  '%j within itself 2,000 times is shown as it was written',
+  async (mark) => {
+    const text = `${mark.repeat(2000)}x`
+    expect((await draw(text)).textContent).toBe(text)
+  },
+)

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { Listeners } from '@/foundation/state/listeners'
 import { MessageList } from './MessageList'
@@ -355,4 +356,29 @@ test('who flicks to the oldest message gets older ones without another movement'
     await new Promise(requestAnimationFrame)
   }
   await expect.poll(() => asked).toBeGreaterThan(0)
+})
+
+test('a message that cannot be drawn costs only itself, and that only until it can', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const odd = { ...messages(1, 2)[0]!, role: 'assistant', content: 'Some words' } as const
+  const draw = (message: ChatMessage) => (
+    <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
+      <List
+        messages={[...messages(0, 1), message, ...messages(2, 3)]}
+        drawRow={({ id, content }) => {
+          if (content === odd.content) throw new Error('odd')
+          return <p data-message-id={id}>{`Drawn: ${id}`}</p>
+        }}
+      />
+    </I18nProvider>
+  )
+  const screen = await render(draw(odd))
+  const texts = () => rows().map((row) => row.textContent)
+  expect(texts()).toEqual([
+    'Drawn: m0',
+    "This message can't be shown in full.Some words",
+    'Drawn: m2',
+  ])
+  await screen.rerender(draw({ ...odd, content: 'Some words more' }))
+  expect(texts()).toEqual(['Drawn: m0', 'Drawn: m1', 'Drawn: m2'])
 })

@@ -1,10 +1,12 @@
 import { type ReactNode, useRef, useState } from 'react'
+import { ErrorBoundary } from 'react-error-boundary'
 import './message-list.css'
 import { positionIn } from './list-positions'
-import { type ListedMessage, useRowWindow } from './row-window'
+import { useRowWindow } from './row-window'
+import { UndrawnMessage, type WrittenMessage } from './UndrawnMessage'
 import { type ListRequests, useListScroll } from './use-list-scroll'
 
-interface MessageListProps<Message extends ListedMessage> {
+interface MessageListProps<Message extends WrittenMessage> {
   requests: ListRequests
   /** Null for a new chat. Each chat has a list of its own. */
   sessionId: string | null
@@ -17,7 +19,7 @@ interface MessageListProps<Message extends ListedMessage> {
 }
 
 /** The scrolling part of a conversation. */
-export function MessageList<Message extends ListedMessage>({
+export function MessageList<Message extends WrittenMessage>({
   requests,
   sessionId,
   messages,
@@ -37,10 +39,27 @@ export function MessageList<Message extends ListedMessage>({
       <div className="m-message-column">
         {!drawn.hasOlder && before}
         <div ref={rows} className="m-message-rows">
-          {drawn.rows.map(drawRow)}
+          {drawn.rows.map((message) => (
+            <ErrorBoundary
+              key={message.id}
+              fallback={<UndrawnMessage message={message} />}
+              // One that is being written may be well again with its next words.
+              resetKeys={[message]}
+            >
+              <Row message={message} draw={drawRow} />
+            </ErrorBoundary>
+          ))}
         </div>
         {after}
       </div>
     </div>
   )
 }
+
+interface RowProps<Message> {
+  message: Message
+  draw: (message: Message) => ReactNode
+}
+
+/** A component of its own, for a fault in `draw` must not be one of the list. */
+const Row = <Message,>({ message, draw }: RowProps<Message>) => draw(message)

@@ -15,6 +15,7 @@ test.each([
     '\\newcommand{\\R}{\\mathbb{R}}\\newcommand{\\norm}[1]{\\|#1\\|} \\norm{x} \\in \\R'.repeat(20),
     false,
   ],
+  ['one that is followed by blanks only', `\\def\\a${' '.repeat(100_000)}`, true],
   ['many uses of a long one', `\\def\\x{${'y'.repeat(1500)}}${'\\x'.repeat(700)}`, true],
   ['each twice the one before', `\\def\\a{xx}${doubled(15)}\\p`, true],
   ['the one before defined later', `${doubled(15)}\\def\\a{xx}\\p`, true],
@@ -24,6 +25,8 @@ test.each([
     true,
   ],
   ['itself', '\\def\\a{\\a\\a}\\a', true],
-])('finds formulas without end: %s', (_, tex, expected) => {
+])('finds formulas without end, and soon: %s', (_, tex, expected) => {
+  const before = process.cpuUsage()
   expect(isEndlessFormula(tex)).toBe(expected)
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(3000)
 })

@@ -4,7 +4,7 @@ const MAX_LETTERS = 20_000
 const ROUNDS = 16
 
 const DEFINITION =
-  /\\(?:[gex]?def|let|(?:re)?newcommand|providecommand)\*?\s*\{?\s*(\\(?:[a-zA-Z]+|.))\s*\}?([^{}\\]*)(?=\{)/g
+  /\\(?:[gex]?def|let|(?:re)?newcommand|providecommand)\*?\s*(?:\{\s*)?(\\(?:[a-zA-Z]+|.))(?:\s*\})?([^{}\\]*)(?=\{)/g
 
 const MOST_COMMANDS = 100
 
