@@ -39,7 +39,8 @@ export function cutOutsideCode(
     const match = marks.exec(text)
     if (!match) break
     const { index } = match
-    const [tag, code] = match
+    // A tag may bring its own fence; in a block, that is the end of the block.
+    const [tag, code = fence && /^(`+)\s/.exec(tag)?.[1]] = match
     if (tag === '\n') {
       lineFrom = marks.lastIndex
       continue
@@ -47,6 +48,7 @@ export function cutOutsideCode(
     if (firstWord < lineFrom) firstWord = lineFrom + text.slice(lineFrom).search(/\S/)
     const beginsLine = index <= firstWord
     if (code) {
+      marks.lastIndex = index + code.length
       if (beginsLine && (fence || code.length >= 3)) fence = nextFence(fence, code)
       else if (!fence && code.startsWith('`')) {
         marks.lastIndex = spanEnd(marks.lastIndex, code.length) ?? marks.lastIndex

@@ -20,6 +20,14 @@ test.each([
     { thinking: '', partial: '', body: '```js\n1\n```' },
   ],
   [
+    '```js\n1\n```\n\n<orbel-tool name="x">{}</orbel-tool>\nB',
+    { thinking: '', partial: '', body: '```js\n1\n```\n\n\nB' },
+  ],
+  [
+    'A ```xml\n<orbel-tool>{}</orbel-tool>\n<orbel-tool>{}</orbel-tool>\n``` B',
+    { thinking: '', partial: '', body: 'A  B' },
+  ],
+  [
     'A<orbel-tool-result id="1">\nOK\n</orbel-tool-result>B',
     { thinking: '', partial: '', body: 'AB' },
   ],

@@ -23,9 +23,17 @@ function stripToolMarkers(text: string): string {
   const endOfCall = endsOf(text, '</orbel-tool>')
   const endOfResult = endsOf(text, '</orbel-tool-result>')
   const fenceAfter = endsOf(text, '\\n[ \\t]*(?:```|~~~)')
+  const endOf = (tag: string, from: number) =>
+    /result$/i.test(tag) ? endOfResult(from) : endOfCall(from)
   return cutOutsideCode(text, TOOL_TAGS, ({ index, tag, isInBlock }) => {
     const isFenced = tag.startsWith('`')
-    const end = /result$/i.test(tag) ? endOfResult(index) : endOfCall(index)
+    let end = endOf(tag, index)
+    // One block may hold several of them.
+    while (isFenced && end !== undefined) {
+      const next = /^\s*<orbel-tool(?:-result)?/i.exec(text.slice(end, end + 100))?.[0]
+      if (!next) break
+      end = endOf(next, end)
+    }
     if (end === undefined) {
       // A block that ends without the marker's end only shows what a marker looks like.
       const isShown = (isFenced || isInBlock) && fenceAfter(index + tag.length) !== undefined
