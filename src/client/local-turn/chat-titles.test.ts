@@ -34,6 +34,9 @@ test.each([
   ['**Trip to Lisbon**', 'Trip to Lisbon'],
   ['# "*Trip* to `Lisbon`"', '*Trip* to Lisbon'],
   ['_"Trip to Lisbon"_', 'Trip to Lisbon'],
+  ['“里斯本之旅”', '里斯本之旅'],
+  ['"Dune" and "Emma"', '"Dune" and "Emma"'],
+  ["'What's new'", "What's new"],
   ['What A* does in snake_case', 'What A* does in snake_case'],
 ])('a title written as %j reads %j', async (written, title) => {
   agent.chat.llmSessionId = 'llm-1'

@@ -11,13 +11,16 @@ const MARKDOWN_SIGNS = /[#>*_~`]+/g
 /** Bold, code, headings and quotes; single stars and lines may belong to names and sums. */
 const CERTAIN_SIGNS = /\*\*|`+|^[ \t]*(?:#{1,6}|>)[ \t]+/gm
 
+/** As a whole: in '"Dune" explained' the signs belong to the words. */
+const QUOTED = /^(?:"([^"]*)"|'((?:[^']|'(?=\w))*)'|“([^“”]*)”)$/
+
 /** In one line, with all that may be meant as it stands. */
 export const withoutMarkdown = (text: string) =>
   text.replace(CERTAIN_SIGNS, '').replace(/\s+/g, ' ').trim()
 
 /** The title that a model gave when it was asked for one; empty when it gave none. */
 export function titleInAnswer(answer: string): string {
-  const withoutQuotes = (text: string) => text.replace(/^["'\s]+|["'\s]+$/g, '')
+  const withoutQuotes = (text: string) => text.trim().replace(QUOTED, '$1$2$3').trim()
   const title = withoutQuotes(withoutMarkdown(replyBodyText(stripProtocolMarkers(answer))))
   const slanted = /^([*_])(.+)\1$/.exec(title)?.[2]
   return slanted ? withoutQuotes(slanted) : title
