@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { replyBodyText } from '@/engine/reply/thinking-text'
 import { useCopying } from '@/foundation/async/use-copying'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { Translate } from '@/foundation/i18n/translate'
@@ -86,7 +87,7 @@ export function ChatMessageFooter({
     <MessageFooter
       origin={isUser ? [] : [modelName(msg, models), creditsText(msg, t)]}
       time={isUser ? msg.createdAt : (msg.finishTime ?? msg.createdAt)}
-      text={msg.content}
+      text={(!isUser && replyBodyText(msg.content)) || msg.content}
       stopLabel={t('chat.free_chat_stop')}
       onStop={isStreaming && freeChatEnabled ? actions.stopChat : undefined}
       onEdit={isUser && canEdit ? () => actions.startEdit(msg) : undefined}

@@ -167,6 +167,17 @@ test('a message that was not sent can be sent again, but neither edited nor answ
   expect(offered.filter(Boolean)).toEqual(['Copy'])
 })
 
+const CALL = '<orbel-tool name="file.read">{"path":"a.md"}</orbel-tool>'
+test.each([
+  ['a reply is copied without thoughts and tool calls', `<think>Hm</think>Fine.\n${CALL}`, 'Fine.'],
+  ['a reply of thoughts alone leaves no empty clipboard', '<think>Hm</think>', '<think>Hm</think>'],
+])('%s, also while it is written', async (_, content, copied) => {
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  await show({ content }, { isStreamingMsg: true })
+  await page.getByRole('button', { name: 'Copy' }).click()
+  expect(writeText).toHaveBeenCalledExactlyOnceWith(copied)
+})
+
 test('a message that is slow to arrive says so in a thin line, and moves nothing', async () => {
   await show({ role: 'user', clientDelivery: 'sending' })
   const place = (selector: string) => document.querySelector(selector)?.getBoundingClientRect()
