@@ -14,6 +14,7 @@ test('lists what a reply cites, each address once with its first label', () => {
   const message = reply(
     '<think>https://thought.example</think>See [the site](https://a.example/x). https://a.example/x, ' +
       '[](https://b.example) 以及 https://c.example/y，谢谢（https://d.example） ' +
+      '[E](https://e.example/e_(e)), **https://f.example/f_(f)** (https://g.example). ' +
       '<svg xmlns="http://www.w3.org/2000/svg">',
     [
       search('web.search', { results: [{ url: 'https://a.example/x', title: 'Again' }] }),
@@ -23,8 +24,11 @@ test('lists what a reply cites, each address once with its first label', () => {
   expect(collectMessageLinks(message)).toEqual([
     { label: 'the site', url: 'https://a.example/x' },
     { label: 'https://b.example', url: 'https://b.example' },
+    { label: 'E', url: 'https://e.example/e_(e)' },
     { label: 'c.example', url: 'https://c.example/y' },
     { label: 'd.example', url: 'https://d.example' },
+    { label: 'f.example', url: 'https://f.example/f_(f)' },
+    { label: 'g.example', url: 'https://g.example' },
   ])
 })
 

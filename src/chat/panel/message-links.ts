@@ -21,14 +21,16 @@ export const LINK_GROUP_LABEL_KEYS = {
   links: 'panel.links.generic',
 } as const satisfies Record<LinkCategory, string>
 
-const MARKDOWN_LINK = /\[([^[\]]{0,500})\]\((https?:\/\/[^\s)]{1,2000})(?:\s[^)]{0,500})?\)/g
+/** An address may have brackets of its own, as in "…/Mercury_(planet)". */
+const MARKDOWN_LINK =
+  /\[([^[\]]{0,500})\]\((https?:\/\/(?:[^\s()]|\([^\s()]*\)){1,2000})(?:\s[^)]{0,500})?\)/g
 /** Chinese sentences go on without a space; search results hold escapes. */
-const BARE_URL = /https?:\/\/[^\s<>"')\]\\，。；：！？、（）】》」]+/g
+const BARE_URL = /https?:\/\/(?:[^\s<>"'`()\]\\，。；：！？、（）】》」]|\([^\s<>"'()\\]*\))+/g
 
 /** An SVG names its kind by an address where there is nothing to see. */
 const XML_NAMESPACE = /\bxmlns(:\w+)?=["'][^"']*["']/g
 
-const withoutPunctuation = (url: string) => url.replace(/[),.;:!?]+$/, '')
+const withoutPunctuation = (url: string) => url.replace(/[,.;:!?*]+$/, '')
 
 /** Each address once, with the first of its labels. */
 function distinct(links: MessageLink[]): MessageLink[] {

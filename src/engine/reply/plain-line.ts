@@ -4,7 +4,7 @@ import { replyBodyText, stripProtocolMarkers } from './thinking-text'
 
 // Names and addresses have limits: a text full of opened brackets would be searched to its end for each.
 const IMAGES = /!\[[^\]]{0,500}\]\([^)]{0,2000}\)|\[Image:[^\]]{0,500}\]/g
-const LINKS = /\[([^\]]{1,500})\]\([^)]{0,2000}\)/g
+const LINKS = /\[((?:[^[\]]|\[[^[\]]*\]){1,500})\]\([^)]{0,2000}\)/g
 const TABLE_RULES = /^[ \t]*\|[ \t:|-]+\|[ \t]*$/gm
 const TABLE_ROWS = /^[ \t]*\|(.*)\|[ \t]*$/gm
 const MARKDOWN_SIGNS = /[#>*_~`]+/g

@@ -14,6 +14,11 @@ test.each([
   ['![[a] b.png]] ![[x [[y]]', `![a&#93; b.png](${LINK}/a%5D%20b.png) ![[x [y](${LINK}/y)`],
   ['if `[[ -f x ]]`, then [[x]]', `if \`[[ -f x ]]\`, then [x](${LINK}/x)`],
   ['- ```sh\n  [[ -f x ]]\n  ```\n\n~~~\n[[x]]', '- ```sh\n  [[ -f x ]]\n  ```\n\n~~~\n[[x]]'],
+  [
+    'so[[1]](https://a.example)[[2]](https://b.example)',
+    'so[[1]](https://a.example)[[2]](https://b.example)',
+  ],
+  ['[[x]](by:me) [[x]](<vault/x y.md>)', `[x](${LINK}/x)(by:me) [[x]](<vault/x y.md>)`],
   ['[[ ]] [[a\nb]]', '[[ ]] [[a\nb]]'],
 ])('wikilinks in %j', (text, expected) => {
   expect(wikilinksToMarkdownLinks(text)).toBe(expected)
@@ -29,6 +34,7 @@ test('the target of a wikilink survives its address', () => {
 test.each([
   ['\\[ a \\\\[2pt] b \\]', '$$\na \\\\[2pt] b\n$$'],
   ['so \\( x \\) is', 'so $x$ is'],
+  ['so [\\[1\\]](https://a.example)', 'so [\\[1\\]](https://a.example)'],
   ['\\begin{align*}\na\n\\end{align}', '$$\n\\begin{align*}\na\n\\end{align}\n$$'],
   ['$\\begin{aligned}a\\end{aligned}', '$\\begin{aligned}a\\end{aligned}'],
   ['$$\n\\begin{cases}a\\end{cases}\n$$', '$$\n\\begin{cases}a\\end{cases}\n$$'],
@@ -39,9 +45,20 @@ test.each([
 
 test.each([
   ['prices', 'It costs $5 to $10, not $x^2$.', 'It costs \\$5 to \\$10, not $x^2$.'],
+  [
+    'a dollar behind amounts',
+    '200$, 300$; 机票200$，酒店300$ and US$.',
+    '200\\$, 300\\$; 机票200\\$，酒店300\\$ and US\\$.',
+  ],
+  [
+    'formulas behind words',
+    'O$(n)$为E$[X]$, 90$^\\circ$, 5$cm$',
+    'O$(n)$为E$[X]$, 90$^\\circ$, 5$cm$',
+  ],
   ['a price in a formula', 'So $\\$5 \\cdot 2$.', 'So $$ \\$5 \\cdot 2 $$.'],
   ['a dollar before code with another', 'Set $A: `B=$A:/x`, *or*', 'Set \\$A: `B=$A:/x`, *or*'],
   ['price levels', 'Sushi: $$ 4.5\nSteak: $$$', 'Sushi: \\$\\$ 4.5\nSteak: \\$\\$\\$'],
+  ['a range of price levels', 'Sushi ($$-$$$)', 'Sushi (\\$\\$-\\$\\$\\$)'],
   ['a formula on its line', '$$ x = 1 $$', '$$\nx = 1\n$$'],
   ['a formula within a sentence', 'as \\[x\\] says', 'as \n$$\nx\n$$\n says'],
   ['a formula in a list item', '1. So\n   \\[\n x\n \\]\n2. b', '1. So\n   $$\n   x\n   $$\n2. b'],

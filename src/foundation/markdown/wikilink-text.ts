@@ -6,10 +6,11 @@ const WIKILINK_URL_PREFIX = 'http://orbel-wikilink/'
 
 /**
  * [[file#heading|shown]], with "!" before it for an embed. In tables the bar is escaped. It ends before any
- * other bracket, or a line full of them would be read to its end for each one.
+ * other bracket, or a line full of them would be read to its end for each one. "[[1]](https://…)" is a link
+ * to a source.
  */
 export const WIKILINK =
-  /(?<opening>!?\[\[)(?<file>[^[\]|#\n]*?)(?:#(?<heading>[^[\]|\n]*?))?(?:\\?\|(?<shown>[^[\]\n]*))?\]\]/g
+  /(?<opening>!?\[\[)(?<file>[^[\]|#\n]*?)(?:#(?<heading>[^[\]|\n]*?))?(?:\\?\|(?<shown>[^[\]\n]*))?\]\](?!\((?:<|[a-z]+:\/\/))/g
 
 /** An embed, read as one: the name of a picture may have "#" and single brackets. */
 export const EMBED = /!\[\[(?<embedded>(?:(?!\[\[|\]\]).)+)\]\]/g

@@ -99,12 +99,12 @@ test('links of the app open inside it', async () => {
   document.addEventListener('orbel:ask-butler', note)
 
   const block = await draw(
-    '[[Plans#Budget|the budget]] [trip](vault/Trips/My%20trip.md) [app](orbel://miniprog/my-app) [ask](orbel://butler/ask?q=Why)',
+    '[[Plans#Budget|the budget]] [trip](vault/Trips/My%20trip.md) [list](vault/To do (1).md) [app](orbel://miniprog/my-app) [ask](orbel://butler/ask?q=Why)',
     { onWikilinkClick },
   )
   for (const link of block.querySelectorAll<HTMLElement>('a, [role=button]')) link.click()
 
-  expect(onWikilinkClick.mock.calls).toEqual([['Plans'], ['Trips/My trip.md']])
+  expect(onWikilinkClick.mock.calls).toEqual([['Plans'], ['Trips/My trip.md'], ['To do (1).md']])
   expect(opened).toEqual([{ pkg: 'my-app' }, { question: 'Why' }])
 })
 

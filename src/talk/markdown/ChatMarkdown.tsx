@@ -15,6 +15,7 @@ import {
   SHARED_ELEMENTS,
   WikilinkButton,
 } from '@/foundation/markdown/elements'
+import { replaceOutsideCode } from '@/foundation/markdown/outside-code'
 import { type MarkdownRules, PiecewiseMarkdown } from '@/foundation/markdown/PiecewiseMarkdown'
 import { toMarkdown } from '@/foundation/markdown/to-markdown'
 import { WebPicture } from '@/foundation/markdown/WebPicture'
@@ -51,7 +52,7 @@ export const ChatMarkdown = memo(function ChatMarkdown({
   onOpenArtifact,
 }: ChatMarkdownProps) {
   const text = useMemo(
-    () => toMarkdown(isGrowing ? growingMarkdown(content) : content),
+    () => toMarkdown(withWholeNoteLinks(isGrowing ? growingMarkdown(content) : content)),
     [content, isGrowing],
   )
   const latest = useLatest({ onWikilinkClick, onOpenArtifact })
@@ -80,6 +81,15 @@ export const ChatMarkdown = memo(function ChatMarkdown({
 
 /** Agents on this device are told to link the notes they write as [Title](vault/path/to/note.md). */
 const NOTE_LINK = /^\/?(?:vault\/(.+\.md)|(notes\/.+\.md))$/i
+
+const WRITTEN_NOTE_LINK =
+  /\]\((\/?(?:vault|notes)\/(?:[^()<>[\]\n]|\([^()<>\n]*\)){1,300}?\.md)\)/gi
+
+/** Many notes have blanks in their names, at which an address ends unless it stands in brackets. */
+const withWholeNoteLinks = (text: string): string =>
+  text.includes('.md)')
+    ? replaceOutsideCode(text, WRITTEN_NOTE_LINK, ([, path]) => `](<${path}>)`)
+    : text
 
 /** The note that a relative address names; null for any other address. */
 function linkedNoteOf(href: string | undefined): string | null {

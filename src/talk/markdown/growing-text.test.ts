@@ -15,6 +15,7 @@ test.each([
   ['the names of a table', 'a\n\n| b | c |\n|--', 'a'],
   ['a table', '| b | c |\n|--|--|\n| d', '| b | c |\n|--|--|\n| d'],
   ['a link whose address is under way', 'see [b](https://c.ex', 'see b'],
+  ['a source whose address is under way', 'so [[1]](https://c.ex', 'so [1]'],
   ['a picture', 'see ![b](https://c.ex', 'see '],
   ['a block of code', '```\na **b\n-', '```\na **b\n-'],
   ['the end of a block of code', '```\na\n``', '```\na'],

@@ -4,7 +4,7 @@ import { matchesOutsideCode } from '@/foundation/markdown/outside-code'
 const MARKS_ALONE = /(?:^|\n)(?:[-+*#>=|`~: \t]+|[ \t]*\d+[.)]?)$/
 /** The names of a table's columns are a plain line until the line below them is there. */
 const TABLE_NAMES_ALONE = /(?:^|\n[ \t]*\n)[ \t]*\|[^\n]*$/
-const HALF_LINK = /^\[([^\]\n]*)(?:\](?:\([^)\n]*)?)?$/
+const HALF_LINK = /^\[(\[[^\]\n]*\]|[^\]\n]*)(?:\](?:\([^)\n]*)?)?$/
 const LAST_MARKS = /(?<![*_~`])[*_~`]+$/
 const OPEN_ITALICS = /(?<![*\w])\*(?=[^\s*])[^*]*$/
 
@@ -26,7 +26,9 @@ const endsInCode = (text: string) =>
   matchesOutsideCode(`${text}\n${END}`, new RegExp(END, 'g')).next().done === true
 
 function withoutHalfLink(text: string): string {
-  const start = text.lastIndexOf('[')
+  const last = text.lastIndexOf('[')
+  // A source is cited as "[[1]](https://…)".
+  const start = text[last - 1] === '[' && text.includes(']](', last) ? last - 1 : last
   const [, name] = (start >= 0 && HALF_LINK.exec(text.slice(start))) || []
   if (name === undefined) return text
   return text[start - 1] === '!' ? text.slice(0, start - 1) : text.slice(0, start) + name

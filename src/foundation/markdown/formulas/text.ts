@@ -4,10 +4,10 @@ const DISPLAY_FORMULA = String.raw`\$\$((?:(?!\$\$)[\s\S])+)\$\$`
 
 /**
  * Between single dollars: without spaces inside them and no digit behind, for "$5 or $10" are
- * prices; with spaces only when something looks like mathematics.
+ * prices, and so are "5$, 10$"; with spaces only when something looks like mathematics.
  */
 const INLINE_FORMULA = [
-  String.raw`\$(?!\s)(?:\\[\s\S]|[^$\\\s]|(?!\n[ \t]*\n)\s(?!\$)){1,4000}\$(?!\d)`,
+  String.raw`\$(?![\s,;/，；。、）)])(?:\\[\s\S]|[^$\\\s]|(?!\n[ \t]*\n)\s(?!\$)){1,4000}\$(?!\d)`,
   String.raw`\$ (?=[^$\n]*[\\^_=<>+{])[^$\n]* \$(?!\d)`,
 ].join('|')
 
@@ -18,7 +18,7 @@ const TEX_FORMULA = new RegExp(
     String.raw`\\\$`,
     DISPLAY_FORMULA,
     INLINE_FORMULA,
-    String.raw`(?<!\\)\\\[(?<display>(?:\\(?![[\]])[\s\S]|[^\\])*)\\\]`,
+    String.raw`(?<![\\[])\\\[(?<display>(?:\\(?![[\]])[\s\S]|[^\\])*)\\\]`,
     String.raw`(?<!\\)\\\((?<inline>(?:\\(?![()])[\s\S]|[^\\])*)\\\)`,
     String.raw`\\begin\{(?<name>${ENVIRONMENTS})\*?\}(?:(?!\\begin\{\k<name>\*?\})[\s\S])*?\\end\{\k<name>\*?\}`,
   ].join('|'),
@@ -37,7 +37,13 @@ export function normalizeLatexDelimiters(text: string): string {
   })
 }
 
-const DOLLARS = new RegExp(String.raw`\\[\s\S]|${DISPLAY_FORMULA}|${INLINE_FORMULA}|\$`, 'g')
+/** As in "$$-$$$", from one price level to a higher one. */
+const PRICE_LEVELS = String.raw`\${1,4} ?[-–—~] ?\${2,5}`
+const DOLLARS = new RegExp(
+  String.raw`\\[\s\S]|${PRICE_LEVELS}|${DISPLAY_FORMULA}|${INLINE_FORMULA}|\$`,
+  'g',
+)
+const PRICE = new RegExp(String.raw`^(?:\$|${PRICE_LEVELS})$`)
 /** A sign of mathematics, a single word, or lines of its own; "$$" also stands for a price level. */
 const LOOKS_LIKE_FORMULA = /[\\^_=<>+{]|^\s*\S+\s*$|^[ \t]*\n[\s\S]*\n[ \t]*$/
 
@@ -49,7 +55,7 @@ export function settleDollars(text: string): string {
   if (!text.includes('$')) return text
   return replaceOutsideCode(text, DOLLARS, (match) => {
     const [written, formula] = match
-    if (written === '$') return '\\$'
+    if (PRICE.test(written)) return written.replaceAll('$', '\\$')
     if (formula === undefined) return written.startsWith('$') ? inlineFormula(written) : written
     if (!LOOKS_LIKE_FORMULA.test(formula)) return written.replaceAll('$', '\\$')
     return displayBlock(formula, match)
@@ -67,7 +73,7 @@ interface Formula {
 export function* formulasOf(text: string): Generator<Formula> {
   if (!text.includes('$')) return
   for (const { 0: written, 1: displayed, index } of matchesOutsideCode(text, DOLLARS)) {
-    if (written.length < 3 || !written.startsWith('$')) continue
+    if (PRICE.test(written) || !written.startsWith('$')) continue
     if (displayed !== undefined && !LOOKS_LIKE_FORMULA.test(displayed)) continue
     const tex = (displayed ?? written.slice(1, -1)).trim()
     const isDisplayed = displayed !== undefined
