@@ -78,7 +78,7 @@ test('a task that goes on knows what it has done, after a kill of the server and
   expect((await resume()).status).toBe(409)
   await expect.poll(job).toMatchObject({ status: 'ok' })
   expect(lastWords()).toMatch(done)
-  expect(lastWords()).toMatch(/Fine\..*More red$/s)
+  expect(lastWords()).toMatch(/Fine\..*More red\n\n\[sent [^\n]+\]$/s)
 })
 
 test('a task that was cut off for its many steps is not called done', async () => {

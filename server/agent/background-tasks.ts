@@ -3,6 +3,9 @@ import type { CloudAgentActivity, CloudJob } from '@/api/chat/cloud-chat-records
 import type { TurnEventFields } from '@/api/turn-events/turn-events'
 import { toolResultText, writeToolResultBlock } from '@/engine/markers/tool-markers'
 import { stripThinking } from '@/engine/reply/thinking-text'
+import { toOpenAiMessages } from '@/foundation/models/model-messages'
+import { stampUserMessages } from '@/foundation/models/time-for-model'
+import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { Account } from '../account/accounts'
 import type { BackgroundTask, Chat } from '../chats/record'
 import { ApiError } from '../core/api-error'
@@ -154,11 +157,17 @@ export class BackgroundTasks {
     progress: TaskProgress,
   ): Promise<string | undefined> {
     const { model } = this.core
+    const question: ChatMessage = {
+      id: task.id,
+      role: 'user',
+      content: wordsFor(task),
+      createdAt: now(),
+    }
     const { outcome, error, content, hitToolIterationLimit } = await runAgent({
       model,
       messages: [
         { role: 'system', content: systemPrompt(chat, this.core) },
-        { role: 'user', content: wordsFor(task) },
+        ...toOpenAiMessages(stampUserMessages([question], account.timezone)),
       ],
       tools: toolsFor(chat, this.core).filter((tool) => tool !== this.tool),
       context: { account, chat, tell: progress.follow, signal: run.abort.signal },

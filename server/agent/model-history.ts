@@ -2,6 +2,7 @@ import { formatReplayMessages } from '@/engine/replay/format'
 import { stripThinking } from '@/engine/reply/thinking-text'
 import { applyImageReplayStrategy } from '@/foundation/models/image-replay'
 import { type ModelMessage, toOpenAiMessages } from '@/foundation/models/model-messages'
+import { stampUserMessages } from '@/foundation/models/time-for-model'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { MediaStore } from '../core/state/media-store'
 
@@ -15,11 +16,15 @@ interface Transcript {
   unanswered?: string[]
 }
 
-/** The chat as the model reads it, up to the reply that is being written. */
+/**
+ * The chat as the model reads it, up to the reply that is being written. With the user's time zone, it
+ * also reads when each of their messages was sent.
+ */
 export function modelHistory(
   chat: Transcript,
   reply: Pick<ChatMessage, 'id' | 'replyToMessageIds'>,
   media: MediaStore,
+  timezone?: string,
 ): ModelMessage[] {
   const { unanswered = [] } = chat
   const { replyToMessageIds: answered = [] } = reply
@@ -39,7 +44,7 @@ export function modelHistory(
       return file ? { ...image, base64: Buffer.from(file.bytes).toString('base64') } : image
     }),
   }))
-  return toOpenAiMessages(messages)
+  return toOpenAiMessages(timezone ? stampUserMessages(messages, timezone) : messages)
 }
 
 function withQuote({ messages }: Transcript, message: ChatMessage): ChatMessage {

@@ -1,3 +1,4 @@
+import { TIME_PROMPT_SECTION } from '@/foundation/models/time-for-model'
 import type { Chat } from '../chats/record'
 import type { AgentKit } from './agent-tool'
 
@@ -15,5 +16,5 @@ export function systemPrompt(chat: Chat, { instructions }: AgentKit): string {
     RESPONSE_MODES[chat.responseMode ?? ''],
     ...instructions.map((instruction) => instruction(chat)),
   ]
-  return parts.filter(Boolean).join('\n\n')
+  return parts.filter(Boolean).join('\n\n') + TIME_PROMPT_SECTION
 }

@@ -1,6 +1,7 @@
 import type { TurnEventFields } from '@/api/turn-events/turn-events'
 import { isBlankAssistantReply, NO_ANSWER } from '@/engine/free-chat/reply-debt'
 import { replyBodyText } from '@/engine/reply/thinking-text'
+import { localTimeZone } from '@/foundation/time/zoned-time'
 import type { Account, Accounts } from '../account/accounts'
 import type { Chat, StoredMessage } from '../chats/record'
 import type { ChatStore } from '../chats/store'
@@ -113,6 +114,7 @@ export class Turns {
   ): Promise<void> {
     const { accounts, media, model, settings } = this.core
     const { chat, reply, signal } = turn
+    const { timezone = localTimeZone() } = account
     const end = ({ turnOutcome, content, finishTime }: DoneEvent): TurnEventFields => {
       const consumedCredits = creditsFor(question.content, turn.reply.content)
       accounts.spendCredits(account, consumedCredits)
@@ -134,7 +136,7 @@ export class Turns {
       messages: [
         { role: 'system', content: systemPrompt(chat, this.core) },
         // Others may have written more before this reply began, as in a messenger.
-        ...modelHistory(chat, { id: reply.id, replyToMessageIds: [question.id] }, media),
+        ...modelHistory(chat, { id: reply.id, replyToMessageIds: [question.id] }, media, timezone),
       ],
       tools: toolsFor(chat, this.core),
       context: { account, chat, turn, tell, signal },

@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { getCloudSession } from '@/api/chat/cloud-sessions'
 import { submitCloudTurn } from '@/api/chat/cloud-turns'
 import { fetchAllCloudOrbels } from '@/api/orbels/cloud-orbels'
@@ -9,6 +9,7 @@ import {
   type TimerSchedule,
 } from '@/api/orbels/cloud-timers'
 import { followTurn } from '../chats/test-device'
+import { startTestEndpoint, streamed } from '../model/test-endpoint'
 import { signInTo, startTestServer } from '../test-server'
 import { nextRunOf } from './timer-schedule'
 
@@ -20,6 +21,9 @@ const thursday = new Date('2026-05-14T10:00:00Z')
 test.each<[TimerSchedule, string | undefined]>([
   [{ type: 'once', runAt: '2026-05-14T12:00:00+02:00' }, undefined],
   [{ type: 'once', runAt: '2026-05-14T13:00:00+02:00' }, '2026-05-14T11:00:00.000Z'],
+  [{ type: 'once', runAt: '2026-05-14 19:00' }, '2026-05-14T11:00:00.000Z'],
+  [{ type: 'once', runAt: '2026-05-14T17:00:00.000' }, undefined],
+  [{ type: 'once', runAt: 'tomorrow' }, undefined],
   [{ type: 'daily' }, '2026-05-15T01:00:00.000Z'],
   [{ type: 'weekly', dayOfWeek: 0, timeOfDay: '08:30' }, '2026-05-17T00:30:00.000Z'],
   [{ type: 'monthly', dayOfMonth: 31, timeOfDay: '23:00' }, '2026-05-31T15:00:00.000Z'],
@@ -41,6 +45,34 @@ test('a reminder that an orbel has set speaks up in its chat, once', async () =>
   const timers = await fetchCloudTimers(phone)
   const timer = timers.find(({ name, orbel }) => orbel.id === id && name === 'Drink some water')
   expect(timer).toMatchObject({ enabled: false, lastRunAt: expect.any(String) })
+})
+
+test('a model reads when the user wrote, and is told of a reminder that would come too late', async () => {
+  const endpoint = await startTestEndpoint()
+  onTestFinished(() => endpoint.stop())
+  const server = await startTestServer({ model: { url: endpoint.url, key: '', name: 'model' } })
+  onTestFinished(() => server.stop())
+  const device = await signInTo(server)
+  const { homeSessionId } = (await fetchAllCloudOrbels(device)).find(({ name }) => name === 'Ada')!
+  const late = { name: 'Tea', text: 'Tea', schedule: { type: 'once', runAt: '2020-01-01 09:00' } }
+  const daily = { name: 'Walk', text: 'Walk', schedule: { type: 'daily', timeOfDay: '09:00' } }
+  const calls = {
+    tool_calls: [daily, late].map((reminder, index) => ({
+      index,
+      id: reminder.name,
+      type: 'function',
+      function: { name: 'reminder_set', arguments: JSON.stringify(reminder) },
+    })),
+  }
+  endpoint.answers.splice(0, 1, streamed([calls], { finish: 'tool_calls' }))
+
+  await submitCloudTurn(device, homeSessionId, 'Tea at nine')
+  const read = () => endpoint.requests.at(-1)?.messages.map(({ content }) => String(content)) ?? []
+  await expect.poll(() => read().at(-1)).toContain('still to come')
+  expect(read().at(-2)).toMatch(/T09:00:00[+-]/)
+  const stamp = /^Tea at nine\n\n\[sent \d{4}-\d\d-\d\dT\d\d:\d\d[+-]\d\d:\d\d \S+\]$/
+  expect(read()).toContainEqual(expect.stringMatching(stamp))
+  expect((await fetchCloudTimers(device)).map(({ name }) => name)).not.toContain('Tea')
 })
 
 test('a reminder rests, goes on and goes', async () => {

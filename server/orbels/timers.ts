@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { TimerListEntry, TimerRecord, TimerSchedule } from '@/api/orbels/cloud-timers'
-import { localTimeZone } from '@/foundation/time/zoned-time'
+import { localTimeZone, zonedIsoTime } from '@/foundation/time/zoned-time'
 import { asPlainObject, oneOf } from '@/foundation/values/json-values'
 import type { Account } from '../account/accounts'
 import type { AgentTool } from '../agent/agent-tool'
@@ -104,16 +104,22 @@ export class Timers {
     run: (args, { account, chat }) => {
       const orbel = this.orbels.of(chat)
       if (!orbel?.timersEnabled) throw new Error('This Orbel may not set reminders.')
-      const schedule = asPlainObject(args.schedule)
-      if (!oneOf(schedule?.type, ['once', 'daily', 'weekly', 'monthly', 'interval'])) {
+      const given = asPlainObject(args.schedule)
+      if (!oneOf(given?.type, ['once', 'daily', 'weekly', 'monthly', 'interval'])) {
         throw new Error('The schedule needs a type.')
       }
+      const schedule = given as unknown as TimerSchedule
+      const zone = zoneOf(account)
+      const next = nextRunOf(schedule, new Date(), zone)
+      if (!next) throw new Error('The schedule needs an ISO time that is still to come.')
       const timer = this.add(account, orbel, {
         name: requiredText(args, 'name'),
         prompt: requiredText(args, 'text'),
-        schedule: schedule as unknown as TimerSchedule,
+        schedule,
       })
-      return { text: `Set; next at ${timer.nextRunAt ?? 'no time'}`, summary: timer.name }
+      // Models tell the user the time as they read it here.
+      const { local, offset } = zonedIsoTime(next, zone)
+      return { text: `Set; next at ${local}${offset}`, summary: timer.name }
     },
   }
 

@@ -9,7 +9,7 @@ export const TIME_NOW_TOOL_DESCRIPTION =
   '[sent …] stamp; call this only when you need the time now, e.g. deep into a long task or before ' +
   'setting a deadline or timer.'
 
-/** Goes to the end of the system prompt of local chats. */
+/** Goes to the end of a system prompt where the messages are stamped. */
 export const TIME_PROMPT_SECTION =
   '\n\n# Time\nEach user message ends with a stamp like ' +
   '`[sent 2026-10-06T10:04+08:00 Asia/Shanghai]`: when the user sent it, in the timezone to use for ' +
