@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import {
   formatClock,
   formatDate,
@@ -6,6 +6,8 @@ import {
   formatRelativeTime,
   formatSmartTime,
 } from './time-format'
+
+afterEach(() => vi.unstubAllEnvs())
 
 /** Local time, in May 2026 unless told otherwise. */
 const at = (day: number, hour = 12, minute = 0, year = 2026, month = 4) =>
@@ -33,6 +35,19 @@ test('dates and clocks show no more than is needed', () => {
   expect(formatSmartTime(at(19, 23, 5), 'en', now)).toBe('May 19, 23:05')
   expect(formatDateTime(at(19, 23, 5, 2025), 'en', {}, now)).toBe('May 19, 2025, 23:05')
   expect(formatDate(new Date(at(19)).toISOString(), 'zh')).toBe('2026年5月19日')
+})
+
+test('a user who travels reads the time of where they are', () => {
+  const clockIn = (zone: string) => {
+    vi.stubEnv('TZ', zone)
+    return formatClock('2026-05-20T12:00:00Z', 'en')
+  }
+  // In winter, the clocks of both show the same.
+  expect(['Europe/Berlin', 'Africa/Lagos', 'Europe/Berlin'].map(clockIn)).toEqual([
+    '14:00',
+    '13:00',
+    '14:00',
+  ])
 })
 
 test.each([undefined, null, '', 'soon'])('no time in %j', (value) => {
