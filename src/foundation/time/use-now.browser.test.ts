@@ -22,3 +22,13 @@ test('readers share one clock, which stands while nobody reads it and is right w
   vi.advanceTimersByTime(300_000)
   expect((await readClock()).result.current).toBe(1_360_000)
 })
+
+test('the time is right as soon as a phone wakes whose timers have stood still', async () => {
+  vi.useFakeTimers({ now: 2_000_000, toFake: ['setInterval', 'clearInterval', 'Date'] })
+  const reader = await readClock()
+  vi.setSystemTime(90_000_000)
+  await reader.act(() => {
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  expect(reader.result.current).toBe(90_000_000)
+})

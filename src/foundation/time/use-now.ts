@@ -17,16 +17,21 @@ class SharedClock {
 
   follow(onTick: () => void): () => void {
     const leave = this.readers.add(onTick)
-    this.timer ??= setInterval(() => this.tick(), this.periodMs)
+    if (this.timer === undefined) {
+      this.timer = setInterval(this.tick, this.periodMs)
+      // The timers of a phone stand still while it sleeps.
+      document.addEventListener('visibilitychange', this.tick)
+    }
     return () => {
       leave()
       if (this.readers.count > 0) return
       clearInterval(this.timer)
+      document.removeEventListener('visibilitychange', this.tick)
       this.timer = undefined
     }
   }
 
-  private tick(): void {
+  private readonly tick = (): void => {
     this.now = Date.now()
     this.readers.notify()
   }
