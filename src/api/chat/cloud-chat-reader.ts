@@ -11,6 +11,7 @@ import {
 } from '@/foundation/values/json-values'
 import {
   asIs,
+  idText,
   listOf,
   nonEmptyText,
   onlyTrue,
@@ -18,6 +19,7 @@ import {
   orNull,
   type Read,
   recordReader,
+  timeText,
 } from '@/foundation/values/record-reader'
 import type {
   CloudActiveTurn,
@@ -56,7 +58,7 @@ export const readSessionSummary = recordReader<CloudSessionSummary>(
 )
 
 const readJob = recordReader<CloudJob>(
-  { id: nonEmptyText, status: orElse(asText, '') },
+  { id: idText, status: orElse(asText, '') },
   {
     kind: asText,
     summary: asText,
@@ -73,9 +75,9 @@ const readJob = recordReader<CloudJob>(
     stopReason: asText,
     canResume: asBoolean,
     resultMessageId: asText,
-    createdAt: asText,
-    startedAt: asText,
-    finishedAt: asText,
+    createdAt: timeText,
+    startedAt: timeText,
+    finishedAt: timeText,
   },
 )
 

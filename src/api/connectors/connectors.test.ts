@@ -14,7 +14,8 @@ afterEach(() => vi.unstubAllGlobals())
 const im = createImConnectorsFacade(() => TEST_AUTH)
 
 test('an orbel without connectors has empty places for them', async () => {
-  answerFetch([200, { wechat: { enabled: 1 } }], [200, {}], [200, {}], [200, {}])
+  const none = { connector: { status: 'none' } }
+  answerFetch([200, { wechat: { enabled: 1 } }], [200, {}], [200, {}], [200, {}], [200, none])
   expect(await im.get('o1')).toEqual({
     wechat: { enabled: true, connector: null },
     feishu: { enabled: false, connector: null, groups: [] },
@@ -22,6 +23,7 @@ test('an orbel without connectors has empty places for them', async () => {
   expect(await fetchPaperclipConnector(TEST_AUTH, 'o1')).toEqual({ connector: null, events: [] })
   expect(await fetchPaperclipJoin(TEST_AUTH, 'o1')).toEqual({ status: 'none', connector: null })
   expect(await fetchOrbelLanes(TEST_AUTH, 'o1')).toEqual([])
+  expect(await fetchPaperclipConnector(TEST_AUTH, 'o1')).toEqual({ connector: null, events: [] })
 })
 
 test('what a server leaves empty or fills oddly counts as absent', async () => {

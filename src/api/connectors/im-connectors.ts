@@ -1,11 +1,13 @@
 import { asBoolean, asPlainObject, asText, oneOf } from '@/foundation/values/json-values'
 import {
+  idText,
   listOf,
   nonEmptyText,
   orElse,
   orNull,
   type Read,
   recordReader,
+  timeText,
 } from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
 import { CloudOrbelApiError } from '../orbels/cloud-orbel-request'
@@ -92,10 +94,10 @@ const REQUIRED = {
   capabilities: (value: unknown) => readCapabilities(asPlainObject(value) ?? {}),
 }
 const OPTIONAL = {
-  lastInboundAt: nonEmptyText,
-  lastOutboundAt: nonEmptyText,
+  lastInboundAt: timeText,
+  lastOutboundAt: timeText,
   lastError: nonEmptyText,
-  lastErrorAt: nonEmptyText,
+  lastErrorAt: timeText,
   sessionId: nonEmptyText,
 }
 
@@ -108,16 +110,16 @@ interface ImConnectorOf {
 const READERS: { [Kind in ImKind]: Read<ImConnectorOf[Kind]> } = {
   wechat: recordReader<WechatConnector>(REQUIRED, {
     ...OPTIONAL,
-    pausedUntil: nonEmptyText,
+    pausedUntil: timeText,
     botHint: asText,
   }),
   feishu: recordReader<FeishuConnector>(
     { ...REQUIRED, ownerBound: (value) => value === true },
     {
       ...OPTIONAL,
-      connectedAt: nonEmptyText,
+      connectedAt: timeText,
       bindCode: nonEmptyText,
-      bindCodeExpiresAt: nonEmptyText,
+      bindCodeExpiresAt: timeText,
       botName: asText,
       appId: asText,
     },
@@ -131,14 +133,14 @@ const readGroups = listOf(
       name: asText,
       level: orNull(readLevel),
       sessionId: nonEmptyText,
-      lastMessageAt: nonEmptyText,
+      lastMessageAt: timeText,
     },
   ),
 )
 
 const readLogin = recordReader<WechatLogin>(
   {
-    id: nonEmptyText,
+    id: idText,
     status: orElse(
       (value) => oneOf(value, ['scanned', 'need_verify', 'confirmed', 'expired', 'failed']),
       'wait',

@@ -1,10 +1,11 @@
 import { asText } from '@/foundation/values/json-values'
 import {
+  idText,
   listOf,
-  nonEmptyText,
   orElse,
   orNull,
   recordReader,
+  timeText,
 } from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
 import { requestConnector, requiredRecord } from './connector-request'
@@ -21,8 +22,8 @@ export interface OrbelLane {
 }
 
 const readLane = recordReader<OrbelLane>(
-  { id: nonEmptyText, kind: orElse(asText, ''), conversationKey: orElse(asText, '') },
-  { connectorId: asText, title: asText, modelId: orNull(asText), lastActivityAt: asText },
+  { id: idText, kind: orElse(asText, ''), conversationKey: orElse(asText, '') },
+  { connectorId: idText, title: asText, modelId: orNull(asText), lastActivityAt: timeText },
 )
 
 export async function fetchOrbelLanes(auth: CloudAuth, orbelId: string): Promise<OrbelLane[]> {

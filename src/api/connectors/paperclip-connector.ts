@@ -7,11 +7,13 @@ import {
   oneOf,
 } from '@/foundation/values/json-values'
 import {
+  idText,
   listOf,
   nonEmptyText,
   orElse,
   orNull,
   recordReader,
+  timeText,
 } from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
 import type { Method } from '../http/request'
@@ -79,13 +81,13 @@ export interface PaperclipToken {
 }
 
 const readConnector = recordReader<PaperclipConnector>(
-  { id: orElse(asText, ''), status: orElse(asText, '') },
+  { id: orElse(idText, ''), status: orElse(asText, '') },
   {
     baseUrl: asText,
     origin: nonEmptyText,
     originAllowed: asBoolean,
     provision: recordReader<{ approvalUrl?: string }>({}, { approvalUrl: asText }),
-    join: recordReader<{ expiresAt?: string }>({}, { expiresAt: asText }),
+    join: recordReader<{ expiresAt?: string }>({}, { expiresAt: timeText }),
     companyId: asText,
     companyName: asText,
     agentId: asText,
@@ -93,10 +95,13 @@ const readConnector = recordReader<PaperclipConnector>(
     apiKeyHint: asText,
     inboundTokenHint: asText,
     webhookUrl: asText,
-    tokenRotation: recordReader<{ previousExpiresAt?: string }>({}, { previousExpiresAt: asText }),
-    lastWakeAt: asText,
+    tokenRotation: recordReader<{ previousExpiresAt?: string }>(
+      {},
+      { previousExpiresAt: timeText },
+    ),
+    lastWakeAt: timeText,
     lastError: asText,
-    lastErrorAt: asText,
+    lastErrorAt: timeText,
     usage: recordReader<{ wakesToday: number; actionsToday: number }>(
       { wakesToday: orElse(finiteNumber, 0), actionsToday: orElse(finiteNumber, 0) },
       {},
@@ -126,8 +131,8 @@ const readConnector = recordReader<PaperclipConnector>(
 const readEvents = listOf(
   recordReader<PaperclipEvent>(
     {
-      id: nonEmptyText,
-      createdAt: orElse(asText, ''),
+      id: idText,
+      createdAt: orElse(timeText, ''),
       kind: orElse(asText, ''),
       summary: orElse(asText, ''),
     },
@@ -156,8 +161,11 @@ export async function fetchPaperclipConnector(
   auth: CloudAuth,
   orbelId: string,
 ): Promise<{ connector: PaperclipConnector | null; events: PaperclipEvent[] }> {
-  const { connector, events } = await requestPaperclip(auth, 'GET', orbelId)
-  return { connector: readConnector(connector) ?? null, events: readEvents(events) ?? [] }
+  const answer = await requestPaperclip(auth, 'GET', orbelId)
+  const connector = readConnector(answer.connector)
+  // Some services give a connector that isn't there a status of its own.
+  const isThere = connector && connector.status !== 'none'
+  return { connector: isThere ? connector : null, events: readEvents(answer.events) ?? [] }
 }
 
 export async function patchPaperclipSettings(
@@ -189,7 +197,7 @@ interface PaperclipProvision {
 }
 
 const readCompanies = listOf(
-  recordReader<{ id: string; name: string }>({ id: nonEmptyText, name: orElse(asText, '') }, {}),
+  recordReader<{ id: string; name: string }>({ id: idText, name: orElse(asText, '') }, {}),
 )
 
 export async function fetchPaperclipProvision(

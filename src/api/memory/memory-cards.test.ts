@@ -22,6 +22,18 @@ test('asks for the cards and events that are wanted', async () => {
   ])
 })
 
+test('reads cards of a service that counts its records and the milliseconds, and tells only what is new', async () => {
+  const items = [Date.UTC(2027, 0, 8), 0, 9e15].map((updatedAt, id) => ({ id, updatedAt }))
+  answerFetch([200, { items }], [200, { events: [{ id: 8, after: { content: 'Likes tea' } }] }])
+  expect(await fetchMemoryCardItems(TEST_AUTH)).toMatchObject([
+    { id: '0', updatedAt: '2027-01-08T00:00:00.000Z' },
+    { id: '1', updatedAt: '' },
+    { id: '2', updatedAt: '' },
+  ])
+  const events = await fetchMemoryEvents(TEST_AUTH, { sessionId: 's1' })
+  expect(events).toMatchObject([{ id: '8', content: 'Likes tea' }])
+})
+
 test('what an orbel shares is read with the usual values', async () => {
   answerFetch([200, { peerSharingMode: 'all', contributeShared: false }])
   expect(await patchMemorySharing(TEST_AUTH, 'o1', { contributeShared: false })).toEqual({

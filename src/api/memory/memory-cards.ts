@@ -5,7 +5,14 @@ import {
   type JsonObject,
   oneOf,
 } from '@/foundation/values/json-values'
-import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
+import {
+  idText,
+  listOf,
+  orElse,
+  type Read,
+  recordReader,
+  timeText,
+} from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
 import { ApiCallError, answerOrThrow, requestCloud } from '../http/cloud-request'
 import type { Method } from '../http/request'
@@ -81,26 +88,32 @@ async function sendMemoryCardRequest(
 
 const readItem = recordReader<MemoryCardItem>(
   {
-    id: nonEmptyText,
+    id: idText,
     content: orElse(asText, ''),
     visibility: (value) => (value === 'private' ? value : 'shared'),
     block: (value) => (value === 'agreement' ? value : 'peer'),
     origin: orElse(asText, ''),
     sensitive: (value) => value === true,
     lockedByUser: (value) => value === true,
-    updatedAt: orElse(asText, ''),
+    updatedAt: orElse(timeText, ''),
   },
   { key: asText, orbelId: asText, authorName: asText },
 )
 
-const readEvent = recordReader<MemoryCardEvent>(
-  { id: nonEmptyText, action: orElse(asText, ''), createdAt: orElse(asText, '') },
+const readWrittenEvent = recordReader<MemoryCardEvent>(
+  { id: idText, action: orElse(asText, ''), createdAt: orElse(timeText, '') },
   {
     content: asText,
     after: recordReader<{ content?: string }>({}, { content: asText }),
     undoable: asBoolean,
   },
 )
+
+/** Some services tell only what the card says after the change. */
+const readEvent: Read<MemoryCardEvent> = (value) => {
+  const event = readWrittenEvent(value)
+  return event && { content: event.after?.content, ...event }
+}
 
 const readSuggestion = recordReader<MemoryCardSuggestion>(
   { type: (value) => oneOf(value, ['full', 'conflict', 'duplicate', 'stale']) },
@@ -109,7 +122,7 @@ const readSuggestion = recordReader<MemoryCardSuggestion>(
     count: finiteNumber,
     block: asText,
     key: asText,
-    itemIds: listOf(asText),
+    itemIds: listOf(idText),
   },
 )
 

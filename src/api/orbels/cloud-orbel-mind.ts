@@ -6,7 +6,13 @@ import {
   type JsonObject,
   oneOf,
 } from '@/foundation/values/json-values'
-import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
+import {
+  listOf,
+  nonEmptyText,
+  orElse,
+  recordReader,
+  timeText,
+} from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
 import { type CloudOrbelRecord, normalizeCloudOrbelRecord } from './cloud-orbel-records'
 import { orbelsPath, requestOrbels } from './cloud-orbel-request'
@@ -90,8 +96,8 @@ function readMemory(answer: JsonObject, orbelId: string): CloudOrbelMemory {
   return {
     orbelId: asText(answer.orbelId) ?? orbelId,
     activity: oneOf(answer.activity, ['nap', 'dreaming']) ?? null,
-    lastNapAt: asText(answer.lastNapAt),
-    lastDreamingAt: asText(answer.lastDreamingAt),
+    lastNapAt: timeText(answer.lastNapAt),
+    lastDreamingAt: timeText(answer.lastDreamingAt),
     lastDreamingSuccessDay: asText(answer.lastDreamingSuccessDay),
     files: readFiles(answer.files) ?? [],
   }

@@ -27,6 +27,13 @@ test.each([
   })
 })
 
+test('secrets are there also where the service numbers them', async () => {
+  answerFetch([200, { secrets: [{ id: 7, name: 'KEY' }], leaks: [{ id: 8 }] }])
+  expect(await runSecretsOperation(TEST_AUTH, { op: 'overview' })).toMatchObject({
+    overview: { secrets: [{ id: '7', name: 'KEY' }], leaks: [{ id: '8' }] },
+  })
+})
+
 test('a value travels in the body alone', async () => {
   const sent = answerFetch([200, { secret: { id: 's1' } }], [200, { name: 'KEY' }])
   const input = { name: 'KEY', value: 'hidden' }

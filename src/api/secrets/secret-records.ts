@@ -5,7 +5,7 @@ import {
   isRecord,
   oneOf,
 } from '@/foundation/values/json-values'
-import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
+import { idText, listOf, orElse, recordReader, timeText } from '@/foundation/values/record-reader'
 
 /** How a secret came to be saved. */
 export interface SecretOrigin {
@@ -70,12 +70,12 @@ export interface SecretsOverview {
 }
 
 export const readSecret = recordReader<CloudSecret>(
-  { id: nonEmptyText, name: orElse(asText, '') },
+  { id: idText, name: orElse(asText, '') },
   {
     label: asText,
     description: asText,
     origin: recordReader<SecretOrigin>(
-      { via: orElse(asText, ''), at: orElse(asText, '') },
+      { via: orElse(asText, ''), at: orElse(timeText, '') },
       {
         importDisk: (value) => oneOf(value, ['vm', 'workspace']),
         importPath: asText,
@@ -83,13 +83,13 @@ export const readSecret = recordReader<CloudSecret>(
         sessionTitle: asText,
       },
     ),
-    lastUsedAt: asText,
+    lastUsedAt: timeText,
   },
 )
 
 export const readSecretLeak = recordReader<SecretLeak>(
   {
-    id: nonEmptyText,
+    id: idText,
     status: (value) => oneOf(value, ['rotated', 'dismissed', 'secured']) ?? 'open',
     findings: orElse(
       listOf(
@@ -105,7 +105,7 @@ export const readSecretLeak = recordReader<SecretLeak>(
       ),
       [],
     ),
-    createdAt: orElse(asText, ''),
+    createdAt: orElse(timeText, ''),
     source: (value) => oneOf(value, ['non_interactive']) ?? 'interactive',
     userConfirmed: (value) => value === true,
   },

@@ -9,6 +9,7 @@ import {
   positiveNumber,
 } from '@/foundation/values/json-values'
 import {
+  idText,
   listOf,
   nonEmptyText,
   orElse,
@@ -94,7 +95,7 @@ const readOverview = recordReader<DesktopScreensOverview>(
     screens: orElse(
       listOf(
         recordReader<DesktopScreen>(
-          { screenId: (id) => nonEmptyText(id) ?? finiteNumber(id)?.toString() },
+          { screenId: idText },
           { holder: recordReader({ orbelId: text, name: text }, {}) },
         ),
       ),
@@ -112,7 +113,7 @@ const HEARTBEAT_FIELDS = {
 const readHeartbeat = recordReader<DesktopHeartbeat>({}, HEARTBEAT_FIELDS)
 
 const readView = recordReader<DesktopViewSession>(
-  { viewId: nonEmptyText },
+  { viewId: idText },
   {
     ...HEARTBEAT_FIELDS,
     canvas: recordReader({ width: positiveNumber, height: positiveNumber }, {}),

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import {
   formatAskAnswersForModel,
   parseAskUserQuestions,
+  readAskRequest,
   summarizeAskAnswers,
 } from './ask-user-questions'
 import type { AskUserAnswer, AskUserQuestion } from './chat-records'
@@ -98,4 +99,14 @@ test('the model reads one line for each answer', () => {
       { questionId: 'q2', selectedOptionIds: ['a', 'b'], otherText: ' more ' },
     ]),
   ).toBe('- q1: selected=[(none)]\n- q2: selected=[a, b]; other: more')
+})
+
+test.each([
+  [{ screenId: 2, expiresAt: '2027-01-08T08:00:00Z' }, { screenId: '2' }],
+  [{ screenId: 'main' }, { screenId: 'main', expiresAt: '' }],
+  [{}, undefined],
+])('a computer is handed over once its screen is known: %j', (told, handoff) => {
+  const request = readAskRequest({ id: 'ask', handoff: told })
+  if (handoff) expect(request?.handoff).toMatchObject(handoff)
+  else expect(request).toEqual({ id: 'ask' })
 })

@@ -1,5 +1,13 @@
 import { asText, isRecord, nonEmptyTrimmed } from '../values/json-values'
-import { listOf, nonEmptyText, onlyTrue, orElse, recordReader } from '../values/record-reader'
+import {
+  idText,
+  listOf,
+  nonEmptyText,
+  onlyTrue,
+  orElse,
+  recordReader,
+  timeText,
+} from '../values/record-reader'
 import type {
   AskUserAnswer,
   AskUserOption,
@@ -89,7 +97,7 @@ export const readAskAnswer = recordReader<AskUserAnswer>(
 )
 
 const readHandoff = recordReader<DesktopHandoff>(
-  { reason: orElse(asText, ''), screenId: nonEmptyText, expiresAt: nonEmptyText },
+  { reason: orElse(asText, ''), screenId: idText, expiresAt: orElse(timeText, '') },
   { instructions: asText },
 )
 

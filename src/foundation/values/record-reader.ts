@@ -1,4 +1,4 @@
-import { asText, isRecord, type JsonObject } from './json-values'
+import { asText, finiteNumber, isRecord, type JsonObject, positiveNumber } from './json-values'
 
 /** Gives a value of unknown origin as what it should be, or nothing when it is something else. */
 export type Read<Value> = (value: unknown) => Value | undefined
@@ -39,6 +39,16 @@ export const listOf =
     Array.isArray(value) ? value.map(read).filter((entry) => entry !== undefined) : undefined
 
 export const nonEmptyText: Read<string> = (value) => asText(value) || undefined
+
+/** Some services number what others name. */
+export const idText: Read<string> = (value) =>
+  nonEmptyText(value) ?? finiteNumber(value)?.toString()
+
+/** A time as text. Some services count its milliseconds; 0 is none. */
+export const timeText: Read<string> = (value) => {
+  const counted = new Date(positiveNumber(value) ?? Number.NaN)
+  return nonEmptyText(value) ?? (Number.isNaN(+counted) ? undefined : counted.toISOString())
+}
 
 export const onlyTrue: Read<true> = (value) => value === true || undefined
 

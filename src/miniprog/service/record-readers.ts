@@ -7,6 +7,7 @@ import {
 } from '@/foundation/values/json-values'
 import {
   asIs,
+  idText,
   listOf,
   nonEmptyText,
   onlyTrue,
@@ -14,6 +15,7 @@ import {
   orNull,
   type Read,
   recordReader,
+  timeText,
 } from '@/foundation/values/record-reader'
 import { strangersLine } from '@/foundation/values/strangers-name'
 import type {
@@ -61,6 +63,7 @@ const name = orElse(givenName, '')
 const version = orElse(lineOf(20), '')
 
 const text = orElse(asText, '')
+const time = orElse(timeText, '')
 const number = orElse(finiteNumber, 0)
 const texts = listOf(asText)
 const someTexts = orElse(texts, [])
@@ -176,8 +179,8 @@ export const readTimer = recordReader<MiniprogTimer>(
   {
     job: asText,
     goal: asText,
-    nextRunAt: orNull(asText),
-    lastRunAt: orNull(asText),
+    nextRunAt: orNull(timeText),
+    lastRunAt: orNull(timeText),
     lastStatus: orNull(asText),
     lastError: orNull(asText),
   },
@@ -185,9 +188,9 @@ export const readTimer = recordReader<MiniprogTimer>(
 
 export const readJobRun = recordReader<MiniprogJobRun>(
   {
-    id: nonEmptyText,
+    id: idText,
     job: text,
-    createdAt: text,
+    createdAt: time,
     durationMs: number,
     status: orElse((value) => oneOf(value, ['ok', 'error']), 'ok'),
   },
@@ -215,9 +218,9 @@ const STATUSES = ['queued', 'running', 'waiting_user', 'succeeded', 'failed', 'c
 
 export const readTask = recordReader<MiniprogTaskRun>(
   {
-    runId: nonEmptyText,
+    runId: idText,
     status: (value) => oneOf(value, STATUSES),
-    createdAt: text,
+    createdAt: time,
     goal: text,
     steps: number,
   },
@@ -242,7 +245,7 @@ export const readTask = recordReader<MiniprogTaskRun>(
       {},
     ),
     pending: recordReader<NonNullable<MiniprogTaskRun['pending']>>(
-      { id: nonEmptyText, kind: text },
+      { id: idText, kind: text },
       { handoff: asPlainObject, questions: listOf(readQuestion) },
     ),
     sessionId: nonEmptyText,
@@ -253,7 +256,7 @@ export const readTask = recordReader<MiniprogTaskRun>(
 export const readBackup = recordReader<MiniprogBackup>(
   {
     path: nonEmptyText,
-    at: text,
+    at: time,
     reason: orElse(
       (value) => oneOf(value, ['auto', 'manual', 'pre-upgrade', 'pre-restore']),
       'manual',
@@ -269,7 +272,7 @@ export const readSchedule = recordReader<MiniprogBackupSchedule>(
     every: orElse((value) => oneOf(value, ['day', 'week']), 'day'),
     keep: number,
   },
-  { lastRunAt: orNull(asText), nextRunAt: orNull(asText), lastError: orNull(asText) },
+  { lastRunAt: orNull(timeText), nextRunAt: orNull(timeText), lastError: orNull(asText) },
 )
 
 export const readPublisher = recordReader<MiniprogPublisher>(
