@@ -143,12 +143,18 @@ const readReset = recordReader<TranscriptReset>(
   newsFields,
 )
 
+/** Of a removed message some servers send a record, others just the id. */
+const readRemoved: Read<{ id: string }> = (value) => {
+  const id = nonEmptyText(isRecord(value) ? value.id : value)
+  return id ? { id } : undefined
+}
+
 const readChanges = recordReader<TranscriptChanges>(
   {
     revision: finiteNumber,
     session: readSessionSummary,
     upserts: readMessages,
-    deletes: listOf(recordReader<{ id: string }>({ id: nonEmptyText }, {})),
+    deletes: listOf(readRemoved),
   },
   { ...newsFields, reset: () => undefined },
 )

@@ -42,11 +42,11 @@ it('takes the newest rows first, then only the changes', async () => {
   })
 
   answers['/changes'] = {
-    body: { revision: 9, session, lastOrdinal: 12, upserts: [row], deletes: [{ id: 'x' }] },
+    body: { revision: 9, session, lastOrdinal: 12, upserts: [row], deletes: [{ id: 'x' }, 'y'] },
   }
   expect(await loadCloudTranscript(auth, 's', cursor)).toEqual({
     detail: { ...session, revision: 9, lastOrdinal: 12, messages: [] },
-    delta: { upserts: [row], deletes: [{ id: 'x' }] },
+    delta: { upserts: [row], deletes: [{ id: 'x' }, { id: 'y' }] },
     cursor: { ...cursor, revision: 9 },
   })
   expect(requests).toEqual(['?window=tail&limit=50', '/changes?sinceRevision=7&fromOrdinal=3'])
