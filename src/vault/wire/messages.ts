@@ -40,7 +40,8 @@ export interface SyncStateReply extends SyncReply {
 /** Where the bytes of a file go to or come from, and what the transfer has to bring along. */
 export interface TransferTicket {
   requiredHeaders?: Record<string, string>
-  vaultDbId?: string
+  /** Passed on as they came. */
+  vaultDbId?: unknown
   tokenPayload?: unknown
 }
 

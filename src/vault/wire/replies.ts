@@ -43,7 +43,7 @@ export function readSyncReply(value: unknown): AnySyncReply {
     remoteVersionId: asText(reply.remoteVersionId),
     serverVersionId: asText(reply.serverVersionId),
     requiredHeaders: requiredTransferHeaders(reply.requiredHeaders),
-    vaultDbId: asText(reply.vaultDbId),
+    vaultDbId: reply.vaultDbId,
     tokenPayload: reply.tokenPayload,
   }
 }
