@@ -131,6 +131,11 @@ test('keys that were meant for something else do not answer either, though Tab l
   typeInVain('+', SEEN_AT + 9500, { ctrlKey: true })
   typeInVain('Tab', SEEN_AT + 10_000)
   expect(type('b', SEEN_AT + 10_100)).toBe(false)
+
+  // The page had let go right behind a word.
+  leaveFrame(SEEN_AT + 11_000)
+  typeInVain('Tab', SEEN_AT + 11_700)
+  expect(type('b', SEEN_AT + 11_900)).toBe(true)
 })
 
 test.each([

@@ -4,6 +4,9 @@ import { afterNextFrame } from './after-next-frame'
 /** Until then, nobody has read a question, and a finger may still be on its way to what it covers. */
 const DEAF_MS = 500
 
+/** Who fills in a form looks up after a word, and not always: so long they may pause before the next field. */
+const NEXT_FIELD_MS = 3_000
+
 export interface QuestionGuard {
   onMouseDownCapture?: (event: UIEvent) => void
   onClickCapture?: (event: UIEvent) => void
@@ -20,8 +23,6 @@ export function useQuestionGuard(comesByItself = true): QuestionGuard {
   const touchedAt = useRef(Number.NEGATIVE_INFINITY)
   /** Until then they may have gone to a frame, such as a mini program's page, and nobody here heard them. */
   const keysHeardSince = useRef(Number.NEGATIVE_INFINITY)
-  /** A page can also let go of the keys amid a word: the rest of it goes nowhere, until Tab leads here. */
-  const isWordLost = useRef(false)
 
   useEffect(() => {
     if (!comesByItself) return
@@ -35,17 +36,20 @@ export function useQuestionGuard(comesByItself = true): QuestionGuard {
     const noteFocus = () => {
       keysHeardSince.current = performance.now()
     }
+    // A page can also let go of the keys, amid a word or behind it: then they go nowhere until Tab leads here.
     const noteLostKey = ({ key, ctrlKey, metaKey, target, timeStamp }: KeyboardEvent) => {
       if (target !== document.body) return
       // Whoever scrolls with Space, or zooms, is writing nothing.
-      isWordLost.current ||= key.length === 1 && key !== ' ' && !ctrlKey && !metaKey
-      if (isWordLost.current) keysHeardSince.current = timeStamp
+      const isLetter = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey
+      const isNextField = key === 'Tab' && timeStamp - keysHeardSince.current < NEXT_FIELD_MS
+      if (isLetter || isNextField) keysHeardSince.current = timeStamp
     }
     window.addEventListener('pointerdown', noteTouch, true)
     window.addEventListener('keydown', noteLostKey, true)
     window.addEventListener('focus', noteFocus)
     afterNextFrame(() => {
       quietSince.current = performance.now()
+      keysHeardSince.current = quietSince.current
     })
     return () => {
       window.removeEventListener('pointerdown', noteTouch, true)
@@ -62,10 +66,7 @@ export function useQuestionGuard(comesByItself = true): QuestionGuard {
     const since = isKey ? Math.max(quietSince.current, keysHeardSince.current) : quietSince.current
     if (at - since >= DEAF_MS) {
       // Whoever taps at a field may type at once, though that tap has brought the keys here.
-      if (!isKey) {
-        keysHeardSince.current = Number.NEGATIVE_INFINITY
-        isWordLost.current = false
-      }
+      keysHeardSince.current = Number.NEGATIVE_INFINITY
       return
     }
     quietSince.current = Math.max(quietSince.current, at)
