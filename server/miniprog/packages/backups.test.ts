@@ -318,13 +318,29 @@ test('only the data come back from a backup of the very program that is installe
   expect(record).toMatchObject({ grants: [{ pathPrefix: 'Journal' }], origin: { ns: 'u.bob' } })
 })
 
-test("a server that is killed amid an update leaves a stranger nothing of the user's program", () => {
+test.each([
+  ['that updates a program', () => importAnyway(publisher('u.eve')('1.1.0'))],
+  [
+    'that puts back a backup',
+    () => {
+      addBackup(packageOf(smallProgram('Diary', { version: '1.1.0' })))
+      putBack()
+    },
+  ],
+  [
+    'that installs over deleted files',
+    () => {
+      files.remove('miniprog/diary')
+      importAnyway(publisher('u.eve')('1.1.0'))
+    },
+  ],
+])("a server %s and is killed leaves a stranger nothing of the user's program", (_, replace) => {
   install()
   const { record, save } = programs.get(ann.id, 'diary')
   record.grants = [{ pathPrefix: 'Journal', access: 'read' }]
   save()
   state.flush()
-  importAnyway(publisher('u.eve')('1.1.0'))
+  replace()
   // The new files are on the disk already, and what else has changed still waits to be written.
   const onDisk = JSON.parse(readFileSync(join(folder, 'ann/miniprog/diary.json'), 'utf8'))
   expect(onDisk.grants).toEqual([])
@@ -340,4 +356,5 @@ test('an update that fails takes nothing from the program that stays', () => {
   expect(() => importAnyway(publisher('u.eve')('1.1.0'))).toThrow('The disk is full')
   expect(programs.get(ann.id, 'diary').manifest.version).toBe('1.0.0')
   expect(record.grants).toHaveLength(1)
+  expect(record.origin).toBeUndefined()
 })

@@ -129,13 +129,13 @@ export class Backups {
     const installed = this.programs.find(account.id, pkg)
     if (installed && !this.isBackedUp(account, installed)) this.copy(account, pkg, 'pre-restore')
     const isHere = digestOf(programFiles(files, pkg)) === content.digest
-    files.atomically(() => {
+    this.programs.replace(account.id, pkg, (record) => {
       replaceProgram(files, pkg, content.program)
       replaceData(files, pkg, content.data)
+      // Where only the data were others, the program stays whose it is: older backups don't say that.
+      if (!isHere) this.takeOrigin(account, record, content)
     })
     const { record, save, manifest } = this.programs.get(account.id, pkg)
-    // Where only the data were others, the program stays whose it is: older backups don't say that.
-    if (!isHere) this.takeOrigin(account, record, content)
     record.copy = { path, state: this.stateOf(account, pkg) }
     save()
     return { version: manifest.version }

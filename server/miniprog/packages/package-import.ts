@@ -70,26 +70,14 @@ export class PackageImport {
     if (!report.samePublisher && !acceptRisk) {
       throw refuse('It comes from another publisher', 'UPGRADE_RISK')
     }
-    const { pkg, files, record, save, saveNow } = installed
+    const { pkg, files } = installed
     this.backups.backUp(account, pkg, 'pre-upgrade')
     const isHere = digestOf(programFiles(files, pkg)) === incoming.digest
-    const before = { ...record }
-    try {
-      files.atomically(() => {
-        replaceProgram(files, pkg, incoming.program)
-        if (report.samePublisher) return
-        Object.assign(record, newTrust())
-        // A server that is killed at this moment must not leave the new files what the old ones had.
-        saveNow()
-      })
-    } catch (error) {
-      // The old files stay, with all that they had.
-      Object.assign(record, before)
-      save()
-      throw error
-    }
-    this.takeOrigin(record, incoming, isHere)
-    save()
+    this.programs.replace(account.id, pkg, (record) => {
+      replaceProgram(files, pkg, incoming.program)
+      if (!report.samePublisher) Object.assign(record, newTrust())
+      this.takeOrigin(record, incoming, isHere)
+    })
     const { name, version } = incoming.manifest
     return { upgraded: true, name: textIn(language, name) || pkg, version }
   }
@@ -103,15 +91,14 @@ export class PackageImport {
     const { program, data, manifest } = incoming
     const files = this.programs.filesOf(account.id)
     const hasData = files.list(`${PROGRAM_DATA}/${pkg}`).length > 0
-    files.atomically(() => {
+    this.programs.replace(account.id, pkg, (record) => {
       replaceProgram(files, pkg, program)
       if (!hasData) replaceData(files, pkg, data)
+      // Of a program whose files were deleted among the notes, all this is still there.
+      Object.assign(record, newTrust())
+      this.takeOrigin(record, incoming, record.origin?.digest === incoming.digest)
     })
-    const { record, save, errors, warnings } = this.programs.get(account.id, pkg)
-    // Of a program whose files were deleted among the notes, all this is still there.
-    Object.assign(record, newTrust())
-    this.takeOrigin(record, incoming, record.origin?.digest === incoming.digest)
-    save()
+    const { errors, warnings } = this.programs.get(account.id, pkg)
     return {
       name: textIn(language, manifest.name) || pkg,
       pkg,

@@ -83,7 +83,6 @@ export interface Program extends ReadManifest {
   updatedAt: string
   record: ProgramRecord
   save(): void
-  saveNow(): void
   page(name: string): string | undefined
   job(name: string): string | undefined
 }
@@ -108,11 +107,7 @@ export class ProgramStore {
     const files = this.filesOf(accountId)
     const folder = `${PROGRAMS}/${pkg}`
     if (files.list(folder).length === 0) return undefined
-    const {
-      value: record,
-      save,
-      saveNow,
-    } = this.state.record(recordName(accountId, pkg), newProgramRecord)
+    const { value: record, save } = this.state.record(recordName(accountId, pkg), newProgramRecord)
     const textOf = (name: string) => readable(files, `${folder}/${name}`)
     const program = {
       pkg,
@@ -120,7 +115,6 @@ export class ProgramStore {
       updatedAt: String(files.revisionOf(folder)),
       record,
       save,
-      saveNow,
       ...readManifest(textOf('manifest.json')),
       page: (name: string) => textOf(`pages/${name}.html`),
       job: (name: string) => textOf(`jobs/${name}.js`),
@@ -143,6 +137,27 @@ export class ProgramStore {
     const program = this.find(accountId, pkg)
     if (program) return program
     throw new ApiError(404, `There is no mini program "${pkg}"`, 'NOT_FOUND')
+  }
+
+  /**
+   * Replaces a program's files together with what is kept of it besides, or nothing: a server that is
+   * killed at that moment must not leave the new files what the old ones had.
+   */
+  replace(accountId: string, pkg: string, change: (record: ProgramRecord) => void): void {
+    const name = recordName(accountId, pkg)
+    const { value: record, save, saveNow } = this.state.record(name, newProgramRecord)
+    // Were it left out, an origin that the change has added would stay.
+    const before = { origin: undefined, ...record }
+    try {
+      this.filesOf(accountId).atomically(() => {
+        change(record)
+        saveNow()
+      })
+    } catch (error) {
+      Object.assign(record, before)
+      save()
+      throw error
+    }
   }
 
   remove(accountId: string, pkg: string, { keepData = false } = {}): void {
