@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { looksBinaryText } from '@/foundation/values/file-kinds'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
@@ -43,6 +44,7 @@ export function WorkspaceFileModal({ artifact, onClose }: WorkspaceFileModalProp
       return <img className="m-file-viewer-image" src={previewUrl} alt={path} />
     }
     if (!content) return <Placeholder>Empty file.</Placeholder>
+    if (looksBinaryText(content)) return <Placeholder>{t('vault.unsupported_preview')}</Placeholder>
     return <pre className="m-file-viewer-text">{content}</pre>
   }
   return (

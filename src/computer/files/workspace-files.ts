@@ -189,13 +189,7 @@ export function createWorkspaceFiles(
           void mirror.clear(place)
           if (!isShown(place)) return
           endFetch()
-          store.set(({ items }) => ({
-            ...NOTHING_OPEN,
-            items: items.map(({ localPath, downloadError, ...item }) => ({
-              ...item,
-              downloadState: 'pending',
-            })),
-          }))
+          store.set({ items: mirror.getItems(place), ...NOTHING_OPEN })
         },
       })
       return () => {

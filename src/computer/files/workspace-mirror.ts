@@ -120,10 +120,19 @@ export class HarnessWorkspaceMirror {
     return this.getItems(options).find((known) => known.path === path) ?? null
   }
 
-  /** For a session that was taken back to an earlier message: its files are others now. */
+  /**
+   * For a session that was taken back to an earlier message: its files may be others now. They stay
+   * listed, for the computer tells of them again only when the list has changed.
+   */
   async clear(place: SessionPlace): Promise<void> {
     const root = rootOf(place)
-    this.items.delete(root)
+    const items = this.getItems(place).map(
+      ({ localPath, downloadError, ...item }): HarnessMirrorItem => ({
+        ...item,
+        downloadState: 'pending',
+      }),
+    )
+    this.items.set(root, items)
     this.syncing.delete(root)
     await this.fs.deleteDirectory(root).catch(() => undefined)
   }
