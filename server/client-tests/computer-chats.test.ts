@@ -779,6 +779,36 @@ test('a line that dies as soon as it is up is given up, though nothing has come 
   await phone.until(({ hosts }) => hosts.length > 0)
 })
 
+test('a line that has died in the sleep of the phone is given up as soon as that wakes', async () => {
+  const lines = new Set<WebSocket>()
+  let dead = new Set<WebSocket>()
+  spoilLine((frame, socket) => {
+    lines.add(socket)
+    return dead.has(socket) ? null : frame
+  })
+  let endWait = () => {}
+  const { setTimeout: wait } = globalThis
+  const takeWait = (run: () => void, ms?: number, ...args: []) => {
+    if (ms !== 4_000) return wait(run, ms, ...args)
+    endWait = run
+  }
+  vi.spyOn(globalThis, 'setTimeout').mockImplementation(takeWait as typeof wait)
+  await start()
+  await phone.openTask('empty')
+  const { harness } = phone.chat.core
+  harness.checkLine()
+  await harness.openSession('empty')
+  endWait()
+  expect(harness.isLive()).toBe(true)
+
+  dead = new Set(lines)
+  harness.checkLine()
+  void phone.send('Good morning')
+  endWait()
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['Good morning'])
+})
+
 test('a reply goes on by a new line where the old one has died in silence', async () => {
   hastenPings()
   const known = new Set<WebSocket>()

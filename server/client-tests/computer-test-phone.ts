@@ -43,8 +43,12 @@ export class ComputerPhone {
     }, 15_000)
   }
 
+  /** The computer lists a task as idle a moment before it tells how the reply has ended. */
   readonly untilIdle = () =>
-    this.until(({ view, outbox }) => view && !isRunning(view) && outbox.length === 0)
+    this.until(
+      ({ view, outbox }) =>
+        view && !isRunning(view) && outbox.length === 0 && this.lastReply?.turnOutcome,
+    )
 
   async openTask(sessionId: string, computerId = 'studio'): Promise<void> {
     await this.until(({ hosts }) => hosts.length > 0)

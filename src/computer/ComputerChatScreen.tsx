@@ -6,6 +6,7 @@ import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useRetryOnline } from '@/foundation/network/network-return'
 import { useStore } from '@/foundation/state/store'
+import { getHost } from '@/platform/host'
 import { useKeptDraft } from '@/talk/composer/use-kept-draft'
 import { accountIdOfUser } from '@/vault/accounts/account-storage-layout'
 import { CatalogPage } from './catalog/CatalogPage'
@@ -53,6 +54,13 @@ export function ComputerChatScreen(props: ComputerChatScreenProps) {
   useRetryOnline(
     useStore(chat.core.store, (state) => state.isLinkLost),
     () => chat.core.harness.connectNow().catch(() => undefined),
+  )
+  useEffect(
+    () =>
+      getHost().app.onActiveChange((isActive) => {
+        if (isActive) chat.core.harness.checkLine()
+      }),
+    [chat],
   )
   const user = useAccount((account) => account.user)
   useReturn(chat, accountLabel, accountIdOfUser(user))

@@ -66,6 +66,19 @@ test('a server without sessions, or with one that it goes on with, serves as wel
   expect(sent.at(-1)?.headers.has('mcp-session-id')).toBe(false)
 })
 
+test('tools that a broken line has kept from being listed come when the app asks again', async () => {
+  const client = createClient()
+  const list = answers['tools/list']!
+  answers['tools/list'] = () => new Response('', { status: 502 })
+  client.updateCredentials('https://server', 'token')
+  await settle()
+  expect(client.getTools()).toEqual([])
+  answers['tools/list'] = list
+  client.updateCredentials('https://server', 'token')
+  await settle()
+  expect(client.getTools()).toEqual([{ name: 'search' }])
+})
+
 test('calls go on in a new session, each once, when the server has forgotten theirs', async () => {
   const client = createClient()
   client.updateCredentials('https://server', 'token')

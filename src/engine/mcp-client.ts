@@ -205,6 +205,8 @@ export class McpClient {
       console.info(`[MCP] Loaded ${this.tools.length} tools: ${names}`)
     } catch (error) {
       console.warn('[MCP] Failed to fetch tools:', error)
+      // Without tools, the connection is of no use: the next look at it makes another.
+      if (this.session === session && this.tools.length === 0) this.session = null
     }
   }
 

@@ -99,6 +99,7 @@ function followAppState(parts: AppParts): void {
     } else {
       void refreshUserData()
       void registerDevice(account)
+      connectTools(account, parts.mcpClient)
     }
   })
   // In a test there is no page, and no network to be watched.
@@ -106,6 +107,7 @@ function followAppState(parts: AppParts): void {
     onNetworkReturn(() => {
       if (document.visibilityState === 'hidden') return
       void refreshUserData()
+      connectTools(account, parts.mcpClient)
       void parts.vault.sync.performSyncCycle()
       news.socket.stop()
       news.socket.start()

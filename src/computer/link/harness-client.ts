@@ -130,6 +130,10 @@ export class HarnessClient {
     return this.link.connectNow()
   }
 
+  checkLine(): void {
+    this.link.checkLine()
+  }
+
   /** Until the next `connect`. What the user had open is opened again then. */
   disconnect(): void {
     this.computer.rest()

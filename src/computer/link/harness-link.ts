@@ -25,6 +25,8 @@ import { PendingRequests, type RequestOptions } from './pending-requests'
 const HARNESS_PING_INTERVAL_MS = 15_000
 /** Without a word for so many pings, a line is dead. */
 const SILENT_PINGS = 2
+/** How soon a line answers that has outlived the phone's sleep. */
+const WAKE_ANSWER_MS = 4_000
 /** How often a relay is asked whether it has learned to take the sign-in in the first frame. */
 const FIRST_FRAME_AUTH_RECHECK_MS = 600_000
 /** On a thin line, a long task may be on its way when the time for it is over. */
@@ -152,6 +154,18 @@ export class HarnessLink {
       if (isTimeout(error)) setTimeout(() => this.endIfSilent(attempt, heard), LAST_CHANCE_MS)
       throw error
     }
+  }
+
+  /**
+   * The phone has slept, and its line may have died without a word. This finds out long before a message
+   * has waited in vain. A request under way has its own time limit.
+   */
+  checkLine(): void {
+    const { attempt } = this
+    if (!this.isLive || !this.answersPings || this.pending.isWaiting) return
+    const heard = attempt?.heard
+    this.send(makeHarnessFrame('ping'))
+    setTimeout(() => this.endIfSilent(attempt, heard), WAKE_ANSWER_MS)
   }
 
   /** Where the network was changed, a socket may be dead for many minutes before anybody says so. */
