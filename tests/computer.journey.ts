@@ -36,7 +36,9 @@ test('a computer asks for its password, and then does what it is told', async ({
   await password.fill(DEMO_PASSWORD)
   await password.press('Enter')
   await page.getByRole('button', { name: 'Invoices of the quarter' }).tap()
-  await write(page, 'Hello')
+  // Who can't see the reply hears it.
+  const readOut = page.getByRole('status').getByText(/scripted model/)
+  await Promise.all([readOut.waitFor({ state: 'attached' }), write(page, 'Hello')])
   await expect(page.getByRole('paragraph').getByText(/scripted model/)).toBeVisible()
 
   // The link ends where nobody looks at it. The phone kept the key, and does not ask again.

@@ -11,6 +11,7 @@ import { OrbelAvatar } from '@/orbels/faces/avatar/OrbelAvatar'
 import { AvatarMarkById } from '@/orbels/faces/avatar/OrbelAvatarMark'
 import { AskUserCard } from '@/talk/interactions/AskUserCard'
 import type { MessageActions } from '@/talk/message/message-actions'
+import { FinishedReply } from '@/talk/message-list/FinishedReply'
 import { MessageList } from '@/talk/message-list/MessageList'
 import type { ChatScreen } from '../screen/chat-screen'
 import { displayOrbel } from '../state/chat-orbel'
@@ -20,7 +21,6 @@ import { continuableReply } from '../turns/use-reply-control'
 import { DiagnosticsLine } from './DiagnosticsLine'
 import { EmptyGreeting } from './EmptyGreeting'
 import { ErrorNotice } from './ErrorNotice'
-import { FinishedReply } from './FinishedReply'
 import './message-list.css'
 import { imChannelLabel } from '@/foundation/i18n/im-channel'
 import { useRowDrawing } from './use-row-drawing'
@@ -52,7 +52,7 @@ export function ConversationMessages({
 
   return (
     <>
-      <FinishedReply {...shown} />
+      <FinishedReply messages={messages} isStreaming={isStreaming} />
       <MessageList
         requests={core}
         sessionId={sessionId}

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { Fragment, type ReactNode, useEffect, useMemo, useState } from 'react'
 import type { AvatarState } from '@/api/media/avatar-state'
 import { orderFreeChatMessages } from '@/engine/free-chat/free-chat-order'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -9,6 +9,7 @@ import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { AskUserCard } from '@/talk/interactions/AskUserCard'
 import { shouldShowProcess, shouldShowProcessDetails } from '@/talk/message/display-rules'
 import { MessageUserAvatar } from '@/talk/message/UserAvatar'
+import { FinishedReply } from '@/talk/message-list/FinishedReply'
 import { MessageList } from '@/talk/message-list/MessageList'
 import type { ListRequests } from '@/talk/message-list/use-list-scroll'
 import { COMPUTER_TEXTS } from '../computer-texts'
@@ -75,54 +76,56 @@ export function ComputerMessageList({
   const showProcess = shouldShowProcess(session)
   const looseFiles = filesOf.get(undefined)
   return (
-    <MessageList
-      key={session.id}
-      requests={requests}
-      sessionId={`${catalog.hostDeviceId} ${session.id}`}
-      messages={inDisplayOrder(view)}
-      before={
-        <>
-          {messagesTruncated && <p className="m-older-left-out">{COMPUTER_TEXTS.olderLeftOut}</p>}
-          {looseFiles && <ArtifactFold items={looseFiles} onOpen={chat.files.open} />}
-          {messages.length === 0 && <NothingSaid chat={chat} sessionId={session.id} />}
-        </>
-      }
-      drawRow={(message) =>
-        message.id === edit?.messageId ? (
-          <RewindEditBox
-            key={message.id}
-            chat={chat}
-            edit={edit}
-            view={view}
-            canSend={!isSending}
-          />
-        ) : (
-          <ComputerMessage
-            key={message.id}
-            message={message}
-            models={catalog.models}
-            artifacts={filesOf.get(message.id)}
-            isStreaming={isStreaming(view, message)}
-            showProcess={showProcess}
-            showThinking={shouldShowProcessDetails(session)}
-            processingOnly={session.responseMode === 'high-responsiveness'}
-            speaker={speakerOf(message, session, catalog)}
-            showSpeakerName={session.groupHub === true}
-            userAvatar={avatar}
-            onOpenArtifact={chat.files.open}
-            onEdit={running || isSending ? undefined : onEdit}
-            onStop={chat.sending.stop}
-          />
-        )
-      }
-      after={
-        <>
-          <QueuedMessages chat={chat} sessionId={session.id} userAvatar={avatar} />
-          <ReplyNotices chat={chat} />
-          <Prompts chat={chat} />
-        </>
-      }
-    />
+    <Fragment key={session.id}>
+      <FinishedReply messages={messages} isStreaming={running} />
+      <MessageList
+        requests={requests}
+        sessionId={`${catalog.hostDeviceId} ${session.id}`}
+        messages={inDisplayOrder(view)}
+        before={
+          <>
+            {messagesTruncated && <p className="m-older-left-out">{COMPUTER_TEXTS.olderLeftOut}</p>}
+            {looseFiles && <ArtifactFold items={looseFiles} onOpen={chat.files.open} />}
+            {messages.length === 0 && <NothingSaid chat={chat} sessionId={session.id} />}
+          </>
+        }
+        drawRow={(message) =>
+          message.id === edit?.messageId ? (
+            <RewindEditBox
+              key={message.id}
+              chat={chat}
+              edit={edit}
+              view={view}
+              canSend={!isSending}
+            />
+          ) : (
+            <ComputerMessage
+              key={message.id}
+              message={message}
+              models={catalog.models}
+              artifacts={filesOf.get(message.id)}
+              isStreaming={isStreaming(view, message)}
+              showProcess={showProcess}
+              showThinking={shouldShowProcessDetails(session)}
+              processingOnly={session.responseMode === 'high-responsiveness'}
+              speaker={speakerOf(message, session, catalog)}
+              showSpeakerName={session.groupHub === true}
+              userAvatar={avatar}
+              onOpenArtifact={chat.files.open}
+              onEdit={running || isSending ? undefined : onEdit}
+              onStop={chat.sending.stop}
+            />
+          )
+        }
+        after={
+          <>
+            <QueuedMessages chat={chat} sessionId={session.id} userAvatar={avatar} />
+            <ReplyNotices chat={chat} />
+            <Prompts chat={chat} />
+          </>
+        }
+      />
+    </Fragment>
   )
 }
 
