@@ -142,7 +142,7 @@ interface HandleFormProps {
 function HandleForm({ publisher, busy, onSubmit, t }: HandleFormProps) {
   const { handle, canChange, formerHandle } = publisher
   const [typed, setTyped] = useState(handle)
-  const wanted = typed.trim()
+  const wanted = typed.trim().toLowerCase()
   return (
     <form
       className="m-handle-form"
@@ -164,7 +164,9 @@ function HandleForm({ publisher, busy, onSubmit, t }: HandleFormProps) {
         spellCheck={false}
         autoCapitalize="none"
         autoCorrect="off"
-        onChange={(event) => setTyped(event.target.value.toLowerCase())}
+        // Only shown so: another text in the field would double a word that is being composed.
+        style={{ textTransform: 'lowercase' }}
+        onChange={(event) => setTyped(event.target.value)}
         end={
           canChange && (
             <button

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import type { MemoryCardItem } from '@/api/memory/memory-cards'
 import { renderWithClient } from '../render-with-client'
 import { MemoryCardRow } from './MemoryCardRow'
@@ -52,6 +52,13 @@ test('only a text that has changed is sent', async () => {
     await expect.element(page.getByRole('textbox')).not.toBeInTheDocument()
   }
   expect(update).toHaveBeenCalledExactlyOnceWith('1', { content: 'Lives by the sea' })
+})
+
+test('whoever edits a text goes on at its end', async () => {
+  await open({})
+  await button('Edit').click()
+  await userEvent.keyboard('!')
+  await expect.element(page.getByRole('textbox')).toHaveValue('Lives in Porto!')
 })
 
 test('words that are added while a text is being saved stay to be saved', async () => {

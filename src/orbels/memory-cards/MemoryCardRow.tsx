@@ -13,6 +13,13 @@ import { memoryKeyLabel } from './memory-card-labels'
 
 export const MAX_CARD_LENGTH = 280
 
+/** As a `ref`: whoever edits a text goes on at its end. */
+function writeAtEnd(field: HTMLTextAreaElement | null): void {
+  if (!field) return
+  field.setSelectionRange(field.value.length, field.value.length)
+  field.scrollTop = field.scrollHeight
+}
+
 interface MemoryCardRowProps {
   item: MemoryCardItem
   /** Whether the user may decide who else reads it. */
@@ -79,6 +86,7 @@ export function MemoryCardRow({ item, allowVisibility, onChanged, onRemoved }: M
           }}
         >
           <textarea
+            ref={writeAtEnd}
             className="m-input"
             rows={2}
             maxLength={MAX_CARD_LENGTH}

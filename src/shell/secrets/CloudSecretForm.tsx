@@ -18,12 +18,10 @@ export function CloudSecretForm(props: CloudSecretFormProps) {
   const { t } = useI18n()
   const incomplete = !draft.name.trim() || (!editing && !draft.value.trim())
 
-  const field = (name: keyof SecretDraft, adapt = (text: string) => text) => ({
+  const field = (name: keyof SecretDraft) => ({
     value: draft[name],
-    onChange: ({ currentTarget }: FormEvent<HTMLInputElement>) => {
-      const text = adapt(currentTarget.value)
-      setDraft((before) => ({ ...before, [name]: text }))
-    },
+    onChange: ({ currentTarget: { value } }: FormEvent<HTMLInputElement>) =>
+      setDraft((before) => ({ ...before, [name]: value })),
   })
 
   return (
@@ -42,7 +40,9 @@ export function CloudSecretForm(props: CloudSecretFormProps) {
         autoCapitalize="characters"
         autoCorrect="off"
         spellCheck={false}
-        {...field('name', (text) => text.toUpperCase())}
+        // Only shown so: another text in the field would double a word that is being composed.
+        style={{ textTransform: 'uppercase' }}
+        {...field('name')}
       />
       <TextField label={t('settings.cloud_secrets.label')} {...field('label')} />
       <TextField

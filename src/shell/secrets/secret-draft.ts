@@ -14,7 +14,7 @@ export const secretDraftFrom = ({ name, label, description }: CloudSecret): Secr
 })
 
 export const newSecretInput = ({ name, label, description, value }: SecretDraft): SecretInput => ({
-  name,
+  name: name.toUpperCase(),
   ...(label && { label }),
   ...(description && { description }),
   value,
@@ -24,7 +24,7 @@ export const newSecretInput = ({ name, label, description, value }: SecretDraft)
 export function changedSecretInput(secret: CloudSecret, draft: SecretDraft): SecretInput {
   const { name, label, description, value } = draft
   return {
-    ...(name !== secret.name && { name }),
+    ...(name !== secret.name && { name: name.toUpperCase() }),
     label,
     description,
     ...(value.trim() && { value }),
