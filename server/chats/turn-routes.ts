@@ -1,5 +1,6 @@
 import { streamSSE } from 'hono/streaming'
 import { titleInAnswer } from '@/engine/reply/plain-line'
+import { cutText } from '@/foundation/values/cut-text'
 import { nonEmptyTrimmed, oneOf } from '@/foundation/values/json-values'
 import type { BackgroundTasks } from '../agent/background-tasks'
 import { ApiError } from '../core/api-error'
@@ -123,7 +124,7 @@ async function nameChat(core: ServerCore, chat: Chat, message: StoredMessage): P
   const { chats, model } = core
   if (!UNNAMED.includes(chat.title.trim())) return
   const text = message.content || message.images?.[0]?.fileName || 'Image'
-  const first = text.slice(0, MAX_LETTERS).trim()
+  const first = cutText(text, MAX_LETTERS).trim()
   chat.title = first
   chats.save(chat)
   try {
@@ -134,7 +135,7 @@ async function nameChat(core: ServerCore, chat: Chat, message: StoredMessage): P
     const { choices } = await collectCompletion(await model.complete({ messages, max_tokens: 256 }))
     const title = titleInAnswer(choices[0].message.content)
     if (!title || chat.title !== first) return
-    chat.title = title.slice(0, MAX_LETTERS)
+    chat.title = cutText(title, MAX_LETTERS)
     chats.save(chat)
     chats.announce({ chat, reason: 'renamed' })
   } catch {

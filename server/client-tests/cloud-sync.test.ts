@@ -40,6 +40,13 @@ test('the chat on screen follows what another device does in it', async () => {
   await expect(client.getSession(sessionId, { forceRefresh: true })).rejects.toThrow('not found')
 })
 
+test('a chat that is named after it was opened has its name in the list', async () => {
+  await client.getSession(sessionId, { forceRefresh: true })
+  await elsewhere('Plans for Sunday')
+  await client.registry.ensureFresh(true)
+  expect(client.getSessionSync(sessionId)?.title).toBe('Plans for Sunday')
+})
+
 test('a reply that runs while the app is closed is taken up at the next start', async () => {
   await client.sendChat({ sessionId, content: '/play ask' })
   await expect.poll(() => held()[1]?.interactions).toHaveLength(1)

@@ -118,3 +118,20 @@ test('of two records of one chat the richer one stays, with the focus', async ()
   expect(client.memory.focusedId).toBe('copy')
   client.setFocusedCloudSessionId(null)
 })
+
+test('a long list is asked for less often while a chat is on screen', async () => {
+  for (let i = client.chats.all().length; i <= 200; i++) await createElsewhere(`Chat ${i}`)
+  await client.registry.ensureFresh(true)
+  const request = vi.spyOn(globalThis, 'fetch')
+  const clock = vi.spyOn(Date, 'now')
+  const start = Date.now()
+  const requestsAfter = async (seconds: number) => {
+    clock.mockReturnValue(start + seconds * 1000)
+    await client.registry.keepFresh()
+    return request.mock.calls.filter(([url]) => String(url).includes('page=')).length
+  }
+  expect(await requestsAfter(15)).toBe(0)
+  expect(await requestsAfter(30)).toBe(5)
+  // The clock is set back by an hour.
+  expect(await requestsAfter(-3600)).toBe(10)
+})

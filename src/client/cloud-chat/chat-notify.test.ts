@@ -15,7 +15,7 @@ beforeEach(async () => {
     newChatSession({ id: 'local' }),
   )
   vi.useFakeTimers()
-  const registry = { ensureFresh: listChats }
+  const registry = { ensureFresh: listChats, keepFresh: async () => void (await listChats()) }
   news = new ChatNews({ ...owners, registry, onUpdate: remind, onAuthRejected: () => {} })
 })
 afterEach(() => {

@@ -20,7 +20,7 @@ interface ChatNewsParts {
   turns: RunningTurns
   memory: TranscriptMemory
   sync: Pick<ChatSync, 'poll'>
-  registry: Pick<ChatRegistry, 'ensureFresh'>
+  registry: Pick<ChatRegistry, 'ensureFresh' | 'keepFresh'>
   onUpdate: (update: ChatNotifySessionUpdate) => void
   onAuthRejected: () => void
 }
@@ -47,7 +47,7 @@ export class ChatNews {
 
   /** The screen tells which chat it shows; null when it shows none. */
   focus(sessionId: string | null): void {
-    const { chats, memory, turns } = this.parts
+    const { chats, memory, turns, registry } = this.parts
     const id = sessionId?.trim() || null
     memory.focusedId = id
     clearInterval(this.focusTimer)
@@ -60,7 +60,7 @@ export class ChatNews {
     memory.recordUse(chat)
     if (!chat.cloudChat) return
     this.focusTimer = setInterval(() => {
-      if (!turns.isRunning(memory.focusedId ?? id)) this.list()
+      if (!turns.isRunning(memory.focusedId ?? id)) void registry.keepFresh()
     }, CLOUD_FOCUSED_POLL_MS)
     this.list()
   }

@@ -16,6 +16,9 @@ import type { TranscriptMemory } from './transcript-memory'
 /** A listing younger than this is fresh. */
 const CLOUD_REGISTRY_TTL_MS = 30_000
 
+/** How long a list rests that somebody asks for again and again: hundreds of chats take many requests. */
+const REST_FOR_EACH_PAGE_MS = 5_000
+
 /** A chat made so recently may not be listed yet. */
 const PRUNE_GRACE_MS = 5 * 60_000
 
@@ -29,6 +32,8 @@ export interface ChatRegistry {
    * the server did not give all of them.
    */
   ensureFresh(force?: boolean): Promise<boolean>
+  /** For whoever asks every few seconds: lists anew, a long list less often. */
+  keepFresh(): Promise<void>
   /** Merges records of one and the same server chat. */
   mergeDuplicates(): void
   /** Takes up the turns that ran when the app was last in use. */
@@ -52,8 +57,8 @@ interface ChatRegistryParts {
 
 export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
   const { account, chats, turns, memory, listing, deletions, gone, sync } = parts
-  /** When all chats were last listed, and for which account. */
-  let listed = { at: 0, epoch: 0 }
+  /** When all chats were last listed, for which account, and in how many requests. */
+  let listed = { at: 0, epoch: 0, pages: 0 }
   let underWay: Promise<void> | undefined
   let recoveredFromServerAt: string | null = null
   let lastRecoveredCount = 0
@@ -144,7 +149,7 @@ export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
     if (isWhole) pruneUnlisted(listedIds, pages)
     mergeDuplicates()
     refreshFocusedChat()
-    listed = { at: Date.now(), epoch }
+    listed = { at: Date.now(), epoch, pages }
   }
 
   /** Joins the run under way, if there is one. Never rejects. */
@@ -160,8 +165,9 @@ export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
     return run
   }
 
-  const isFresh = () =>
-    listed.epoch === account.epoch && Date.now() - listed.at < CLOUD_REGISTRY_TTL_MS
+  /** The clock may have been set back since. */
+  const isFresh = (forMs = CLOUD_REGISTRY_TTL_MS) =>
+    listed.epoch === account.epoch && Math.abs(Date.now() - listed.at) < forMs
 
   async function ensureFresh(force = false): Promise<boolean> {
     if (underWay) {
@@ -175,6 +181,11 @@ export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
   return {
     ensureFresh,
     mergeDuplicates,
+
+    async keepFresh() {
+      await underWay
+      if (!isFresh(listed.pages * REST_FOR_EACH_PAGE_MS)) await list()
+    },
 
     async resumeTurns(force) {
       if (!account.cloudAuth()) return

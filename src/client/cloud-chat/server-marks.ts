@@ -1,6 +1,7 @@
 import type { CloudSessionSummary } from '@/api/chat/cloud-chat-records'
 import { isAutoModelId, toOnlineModelId } from '@/foundation/models/model-choice'
 import type { ChatSession } from '@/foundation/records/chat-records'
+import { ownTitle } from '@/foundation/records/own-title'
 import { applySessionChatPrefs } from '@/foundation/records/session-chat-prefs'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { newChatSession } from '../chats/new-session'
@@ -46,6 +47,8 @@ export function updateFromListing(session: ChatSession, summary: CloudSessionSum
   const before = marks()
   session.serverSessionId = nonEmptyTrimmed(session.serverSessionId) ?? summary.id
   session.llmSessionId = nonEmptyTrimmed(session.llmSessionId) ?? summary.id
+  // A chat is named after its first message has come, and at times after its first reply.
+  session.title = ownTitle(summary.title) ?? session.title
   takeServerMarks(session, summary)
   return marks() !== before
 }
