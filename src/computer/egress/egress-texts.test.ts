@@ -10,6 +10,7 @@ it.each([
   ['Failed to load egress settings (500)', 'load_error'],
   ['Route NOT  found', 'load_error_unsupported'],
   ['Failed (404)', 'load_error_unsupported'],
+  ['Failed to fetch', 'network.offline_banner'],
   ['Too many changes (wait 5 minutes)', 'Too many changes (wait 5 minutes)'],
 ])('the failure "%s" reads %s', (text, shown) => {
   expect(egressLoadErrorText(text, t)).toBe(shown)

@@ -1,5 +1,6 @@
 import type { EgressOverview } from '@/api/account/browser-egress-service'
 import type { Translate } from '@/foundation/i18n/translate'
+import { failureText } from '@/foundation/network/failure-text'
 
 /** Which way out the browser takes unless it goes through a computer of the user. */
 export function egressExitLabel(
@@ -20,7 +21,7 @@ export function egressLoadErrorText(
   const error = text.trim()
   if (/\b404\b|not\s*found/i.test(error)) return t('settings.desktop.load_error_unsupported')
   if (!error || /^HTTP\s*\d{3}|\(\d{3}\)$/.test(error)) return t(`settings.desktop.${task}_error`)
-  return error
+  return failureText(t, error)
 }
 
 /** How the browser is online right now, while it goes through a computer of the user. */

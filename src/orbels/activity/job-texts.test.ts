@@ -21,6 +21,15 @@ test.each<[Partial<CloudJob>, string]>([
   [{ progress: { round: 0, maxRounds: 0 } }, 'Command is running'],
 ])('a running job %j', (fields, text) => expect(jobProgressText(t, job(fields))).toBe(text))
 
+test.each([
+  [undefined, '思考中'],
+  ['thinking', '思考中'],
+  ['writing', '撰写中'],
+])('the step %s in Chinese', (step, text) => {
+  const chinese = translate.bind(null, 'zh')
+  expect(jobProgressText(chinese, job({ progress: { ...progress, step } }))).toContain(text)
+})
+
 test.each<[Partial<CloudJob>, string]>([
   [{ status: 'ok', totalRounds: 4 }, 'Done · 4 rounds'],
   [{ status: 'paused', controlActor: 'user', controlReason: 'Lunch' }, 'Paused · by you：Lunch'],

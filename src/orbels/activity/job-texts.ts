@@ -26,11 +26,12 @@ export function jobProgressText(t: Translate, job: CloudJob): string {
   const step = progress.step?.trim()
   // Without rounds to count, the step is the last line that a command has printed.
   if (maxRounds <= 0) return withJobKindPrefix(t, job, step || t('cloud_jobs.command_running'))
-  const stepText = !step
-    ? t('cloud_jobs.step.thinking')
-    : step === 'writing'
-      ? t('cloud_jobs.step.writing')
-      : step
+  const stepText =
+    !step || step === 'thinking'
+      ? t('cloud_jobs.step.thinking')
+      : step === 'writing'
+        ? t('cloud_jobs.step.writing')
+        : step
   return [
     segment > 1 && t('cloud_jobs.segment', { segment }),
     t('cloud_jobs.round', { round, max: maxRounds }),
