@@ -122,10 +122,16 @@ function inTurns(messages: ModelMessage[]): ModelMessage[] {
   return turns.at(-1)?.role === 'assistant' ? [...turns, GO_ON] : turns
 }
 
+const TOO_LONG = /request too large|reduce the length|input length|exceeds max length|超长/i
+
+/** Other refusals name a token or a context, too, and may pass: an expired one, a canceled one. */
 const isTooLong = ({ status, message }: ModelError) =>
   status === 413 ||
-  /request too large|reduce the length|input length|exceeds max length/i.test(message) ||
-  (status !== 429 && isContextLengthError(status, message))
+  TOO_LONG.test(message) ||
+  (status === 400 && /\btokens\b|token (count|limit)/i.test(message)) ||
+  (status !== 429 &&
+    !/deadline|please wait/i.test(message) &&
+    isContextLengthError(undefined, message))
 
 /** From the middle one of the user's messages on; nothing when there is only one. */
 function newerHalf(messages: ModelMessage[]): ModelMessage[] | undefined {

@@ -83,6 +83,9 @@ test.each([
   ['++--+', '"hello"', { message: 'Please reduce the length of the messages or completion.' }],
   ['++--+', '"hello"', { message: 'Range of input length should be [1, 30720]' }],
   ['++--+', '"hello"', { message: 'Prompt exceeds max length' }],
+  ['++--+', '"hello"', { message: 'Prompt 超长' }],
+  ['++--+', '"hello"', { message: 'Your request exceeded model token limit: 8192' }],
+  ['++--+', '"hello"', { message: 'The prompt has 9000 tokens, and the model takes 8192.' }],
 ])('two requests at once are refused, and go out anew: %s %s %j', async (sent, part, error) => {
   const { endpoint, ask } = await startWithEndpoint({ takesAnyOption: true })
   let waiting = 0
@@ -104,6 +107,20 @@ test.each([
   expect([...(await Promise.all([askOnce(), askOnce()])), await askOnce()]).toEqual([200, 200, 200])
   const bodies = endpoint.requests.map((body) => JSON.stringify(body))
   expect(bodies.map((body) => (body.includes(part) ? '+' : '-')).join('')).toBe(sent)
+})
+
+test.each([
+  [400, 'context canceled'],
+  [400, 'The security token has expired'],
+  [429, 'Too many tokens, please wait before trying again.'],
+  [503, 'Too many tokens, please wait before trying again.'],
+  [500, 'rpc error: code = DeadlineExceeded desc = context deadline exceeded'],
+])('a failure that may pass shortens no conversation: %i %s', async (status, message) => {
+  const { endpoint, ask } = await startWithEndpoint()
+  endpoint.answers.push(refused(status, JSON.stringify({ error: { message } })))
+  const messages = [hello, { role: 'assistant', content: 'Hi' }, hello]
+  expect((await ask({ messages })).status).toBe(status)
+  expect(endpoint.requests).toHaveLength(1)
 })
 
 test('what an endpoint has asked for is forgotten once it refuses that', async () => {
