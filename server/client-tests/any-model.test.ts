@@ -183,6 +183,23 @@ for (const kind of kinds) {
   })
 }
 
+test('a cloud reply that has grown too long for its model goes on from its last part', async () => {
+  const cutOff = streamed([{ content: 'Once upon' }], { finish: 'length' })
+  endpoint.answers.push(
+    cutOff,
+    cutOff,
+    refused(400, '{"error":{"message":"The prompt is too long"}}'),
+  )
+  const { sessionId, reply } = await ask('cloud', 'Write a book')
+  await client.continueChat({ sessionId, assistantMessageId: reply.id })
+  const { id: assistantMessageId } = await replyOf(sessionId)
+  await client.continueChat({ sessionId, assistantMessageId })
+  expect(await replyOf(sessionId)).toMatchObject({ content: 'Fine.', turnOutcome: 'complete' })
+  const read = JSON.stringify(endpoint.requests.at(-1)?.messages)
+  expect(read).toMatch(/继续.*Once upon.*继续/)
+  expect(read).not.toContain('Write a book')
+})
+
 test('a local chat with a model that calls a tool and writes a call in one answer', async () => {
   const written = `<orbel-tool name="file.write">${file('b.txt')}</orbel-tool>`
   endpoint.answers.push(streamed([{ content: written }, call('a', 'file_write', file('a.txt'))]))

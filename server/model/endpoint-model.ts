@@ -11,6 +11,7 @@ import {
   type LanguageModel,
   ModelError,
   type ModelMessage,
+  textOf,
 } from './completion'
 import { translateToolNames } from './tool-names'
 
@@ -133,9 +134,15 @@ const isTooLong = ({ status, message }: ModelError) =>
     !/deadline|please wait/i.test(message) &&
     isContextLengthError(undefined, message))
 
+/** What the user is taken to say when a reply is to go on. */
+const TO_GO_ON = /^(继续|continue)\s*(\[sent |$)/
+
 /** From the middle one of the user's messages on; nothing when there is only one. */
 function newerHalf(messages: ModelMessage[]): ModelMessage[] | undefined {
   const wishes = messages.filter(isFromUser)
+  const newest = wishes.at(-1)
+  // It means nothing without the reply before it.
+  if (newest && TO_GO_ON.test(textOf(newest))) wishes.pop()
   const first = wishes[Math.ceil(wishes.length / 2)]
   if (!first) return undefined
   const prompts = messages.filter(({ role }) => role === 'system')
