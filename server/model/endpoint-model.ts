@@ -187,13 +187,18 @@ export function endpointModel(endpoint: Endpoint): LanguageModel {
         }
         const refusal = await readRefusal(response)
         const { message } = refusal
-        const next = REMEDIES.find((remedy) => !used.has(remedy) && remedy.refusal.test(message))
+        const isLong = isTooLong(refusal)
+        // What is too long loses its older half, but no picture.
+        const next = REMEDIES.find(
+          (remedy) =>
+            !used.has(remedy) && remedy.refusal.test(message) && !(isLong && remedy.isForOnce),
+        )
         if (next) {
           used.add(next)
           continue
         }
         // Else a long chat would never get an answer again, nor would an orbel, which has only one.
-        const shorter = isTooLong(refusal) && newerHalf(messages)
+        const shorter = isLong && newerHalf(messages)
         if (!shorter) {
           // Another model may have taken its place, and refuse what that one asked for.
           needed.clear()

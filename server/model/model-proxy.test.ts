@@ -123,6 +123,15 @@ test.each([
   expect(endpoint.requests).toHaveLength(1)
 })
 
+test('a picture in a conversation that is too long stays', async () => {
+  const { endpoint, ask } = await startWithEndpoint()
+  const message = 'Total tokens of image and text exceed max message tokens'
+  endpoint.answers.push(refused(400, JSON.stringify({ error: { message } })))
+  const newest = { role: 'user', content: [{ type: 'text', text: 'What is this?' }, picture] }
+  await ask({ messages: [hello, { role: 'assistant', content: 'Hi' }, newest] })
+  expect(endpoint.requests.at(-1)?.messages).toEqual([newest])
+})
+
 test('what an endpoint has asked for is forgotten once it refuses that', async () => {
   const { endpoint, ask } = await startWithEndpoint({ takesAnyOption: true })
   const refusal = (message: string) => refused(400, JSON.stringify({ error: { message } }))
