@@ -80,6 +80,23 @@ test('what is too long to be summed up at once is summed up without its beginnin
   expect(text).not.toContain('message 4')
 })
 
+test('a reply that goes on keeps its question, however much its tools gave', async () => {
+  setWindow(4000)
+  agent.account.change({ mode: 'direct' })
+  const read = 'x'.repeat(9000)
+  const reply: ChatMessage = {
+    ...messages[23]!,
+    turnOutcome: 'stopped',
+    toolExecutions: [{ id: 't', toolName: 'file.read', status: 'success', result: read }],
+  }
+  const replayed = await prepare(messages.with(23, reply))
+  expect(replayed.map(({ content }) => content.slice(0, 10))).toEqual([
+    'message 22',
+    'message 23',
+    '<orbel-too',
+  ])
+})
+
 test('many short messages, which shortening does not help, are summed up', async () => {
   setWindow(4000)
   answerFetch([200, completion('A trip.')])

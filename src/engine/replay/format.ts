@@ -3,6 +3,9 @@ import { toolResultText, writeToolResultBlock } from '../markers/tool-markers'
 import { canContinueReply } from '../reply/reply-continuation'
 import { displayContentForRole } from '../reply/thinking-text'
 
+/** Marks the message in which a reply that goes on gets what its tools gave. */
+export const RESULTS_ORIGIN = 'tool-results'
+
 /** One line for each tool, where the model has read the whole result in its own turn. */
 function toolResultBlocks(tools: readonly ToolExecution[], isWhole: boolean): string {
   return tools
@@ -33,7 +36,13 @@ export function formatReplayMessages(messages: readonly ChatMessage[]): ChatMess
       if (message !== last) return [{ ...message, content: `${content}\n\n${results}`.trim() }]
       return [
         { ...message, content },
-        { id: crypto.randomUUID(), role: 'user', content: results, createdAt: message.createdAt },
+        {
+          id: crypto.randomUUID(),
+          role: 'user',
+          origin: RESULTS_ORIGIN,
+          content: results,
+          createdAt: message.createdAt,
+        },
       ]
     })
     .filter(({ content, images }) => content.trim() !== '' || images?.length)

@@ -7,6 +7,7 @@ import {
   estimateMessageTokens,
   estimateRequestTokens,
 } from './context-budget'
+import { RESULTS_ORIGIN } from './format'
 
 const MIN_USER_TURNS = 2
 /** So many of the last replies stay whole, and all that follows the first of them. */
@@ -91,7 +92,8 @@ export function newestThatFit(messages: ChatMessage[], maxTokens: number): ChatM
   for (const [index, message] of [...messages.entries()].reverse()) {
     tokens += estimateMessageTokens([message])
     if (tokens > maxTokens && first < messages.length) return messages.slice(first)
-    if (message.role === 'user') first = index
+    // What its tools gave means nothing to a model without the question.
+    if (message.role === 'user' && message.origin !== RESULTS_ORIGIN) first = index
   }
   return messages
 }
