@@ -311,6 +311,13 @@ test.each([
   expect((await run(answer)).others).toHaveLength(1)
 })
 
+test('a text that the user gives together with its name is saved where the model prints it', async () => {
+  const content = 'Save this as markdown: notes/todo.md\n- milk\n- eggs'
+  agent.chat.messages = [{ id: 'm', role: 'user', content, createdAt: '' }]
+  await run({ answerText: '```markdown notes/todo.md\n- milk\n- eggs\n```' })
+  expect(await agent.vault.files.readFileText('notes/todo.md')).toBe('- milk\n- eggs\n')
+})
+
 test('a model that repeats the beginning of a file does not hold up the page', () => {
   const before = process.cpuUsage()
   expect(findPrintedFiles('```md a.md\n'.repeat(20_000))).toEqual([])

@@ -90,7 +90,8 @@ export async function runRoundTools(
   }
   if (native.length + others.length === 0) {
     for (const file of findPrintedFiles(answerText)) {
-      if (isQuoted(file.opening + file.content, file.path)) continue
+      // The user may have given the same text under the same name, to have it saved.
+      if (isQuoted(file.opening + file.content, file.opening)) continue
       // The model was told. One that prints it all the same would repeat itself to the last round.
       if (turn.unsavedPrints.includes(file.path)) continue
       const saved = await run('file.write', () => savePrintedFile(files, file))
