@@ -82,7 +82,7 @@ export async function runRoundTools(
   }
   const others: ToolExecution[] = []
   for (const call of [...markerCalls, ...findNamedToolMarkers(answerText)]) {
-    if (isQuoted(call.marker, 'orbel-tool')) continue
+    if (isQuoted(call.marker, 'orbel')) continue
     const { name, arguments: args } = call
     const work = async () =>
       (await runFileMarker(files, call)) ?? callServerTool(parts, name, args, signal)

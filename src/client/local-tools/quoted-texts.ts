@@ -10,6 +10,10 @@ const lettersOf = (text: string): string =>
   text
     .replace(LETTER_CODE, (_, code: string) => String.fromCharCode(parseInt(code, 16)))
     .replace(NO_LETTERS, '')
+    .toLowerCase()
+
+/** The source of a page colours its examples of code word by word. */
+const TAG = /<[^<>]*>/g
 
 /** A quote may leave out what is long. */
 const OMISSION = /…|\.{3}/
@@ -30,7 +34,7 @@ export function quoteFinder(
     ])
     return read
       .filter((text) => text.toLowerCase().includes(name.toLowerCase()))
-      .map(lettersOf)
+      .flatMap((text) => [text, text.replace(TAG, '')].map(lettersOf))
       .some((letters) => parts.every((part) => letters.includes(part)))
   }
 }
