@@ -296,6 +296,7 @@ test.each([
   const texts: ChatMessage[] = [
     { ...message, role: 'user', content: quoted },
     { ...message, role: 'user', content: source },
+    { ...reply, origin: 'share', content: quoted },
     { ...reply, toolExecutions: [{ ...search, status: 'success', result: found }] },
     { ...reply, toolExecutions: [{ ...search, status: 'error', error: found }] },
   ]

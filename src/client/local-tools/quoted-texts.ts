@@ -19,17 +19,17 @@ const TAG = /<[^<>]*>/g
 const OMISSION = /…|\.{3}/
 
 /**
- * Tells whether something that the model wrote stands in what it has read: in the user's messages, or in what
- * tools gave. Others may have written that, and the model only shows it. `name` is a part of it that no way
- * of quoting changes.
+ * Tells whether something that the model wrote stands in what it has read: in the user's messages, in a
+ * conversation that somebody shared, or in what tools gave. Others may have written that, and the model
+ * only shows it. `name` is a part of it that no way of quoting changes.
  */
 export function quoteFinder(
   messages: readonly ChatMessage[],
 ): (written: string, name: string) => boolean {
   return (written, name) => {
     const parts = written.split(OMISSION).map(lettersOf)
-    const read = messages.flatMap(({ role, content, toolExecutions = [] }) => [
-      role === 'user' ? content : '',
+    const read = messages.flatMap(({ role, origin, content, toolExecutions = [] }) => [
+      role === 'user' || origin === 'share' ? content : '',
       ...toolExecutions.map(toolResultText),
     ])
     return read
