@@ -322,6 +322,14 @@ test.each([
   expect((await run({ answerText })).others).toEqual([])
 })
 
+test('a page full of calls does not hold up the app when the model shows it', async () => {
+  const content = writeMarker('file.list', {}).repeat(5000)
+  agent.chat.messages = [{ id: 'm', role: 'user', content, createdAt: '' }]
+  const before = process.cpuUsage()
+  expect((await run({ answerText: content.slice(0, content.length / 10) })).others).toEqual([])
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(1000)
+})
+
 test('a text that the user gives together with its name is saved where the model prints it', async () => {
   const content = 'Save this as markdown: notes/todo.md\n- milk\n- eggs'
   agent.chat.messages = [{ id: 'm', role: 'user', content, createdAt: '' }]

@@ -26,8 +26,10 @@ const OMISSION = /…|\.{3}/
 export function quoteFinder(
   messages: readonly ChatMessage[],
 ): (written: string, name: string) => boolean {
-  return (written, name) => {
-    const parts = written.split(OMISSION).map(lettersOf)
+  /** By their names: an answer may hold hundreds of calls, and a chat takes seconds to look through. */
+  const known = new Map<string, string[]>()
+
+  function lettersOfTextsWith(name: string): string[] {
     const read = messages.flatMap(({ role, origin, content, toolExecutions = [] }) => [
       role === 'user' || origin === 'share' ? content : '',
       ...toolExecutions.map(toolResultText),
@@ -35,6 +37,12 @@ export function quoteFinder(
     return read
       .filter((text) => text.toLowerCase().includes(name.toLowerCase()))
       .flatMap((text) => [text, text.replace(TAG, '')].map(lettersOf))
-      .some((letters) => parts.every((part) => letters.includes(part)))
+  }
+
+  return (written, name) => {
+    const parts = written.split(OMISSION).map(lettersOf)
+    const read = known.get(name) ?? lettersOfTextsWith(name)
+    known.set(name, read)
+    return read.some((letters) => parts.every((part) => letters.includes(part)))
   }
 }
