@@ -143,7 +143,7 @@ test.each<[string, Before, boolean]>([
   const isKnown = about.first && !about.isLongAgo
   const error = isKnown
     ? 'The note has changed since. Read it again, then write.'
-    : 'There is a note of this name. Read it before you replace it, or choose another name.'
+    : 'There is a note of this name. Read it with isVault: true before you replace it, or choose another name.'
   expect(written).toMatchObject({ status: 'error', error })
 
   about.typed = undefined

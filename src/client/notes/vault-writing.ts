@@ -72,8 +72,9 @@ export interface AgentNotes {
 export const NOTE_HAS_CHANGED = 'The note has changed since. Read it again, then write.'
 export const NOTE_IS_UNREADABLE =
   'This file is not in UTF-8, and would lose the words that you could not read. Choose another name.'
+/** Without the hint, whoever writes calls into its text may read a file of that name in its workspace. */
 export const NOTE_IS_UNKNOWN =
-  'There is a note of this name. Read it before you replace it, or choose another name.'
+  'There is a note of this name. Read it with isVault: true before you replace it, or choose another name.'
 
 export function agentNotes(vault: Vault): AgentNotes {
   const { write, remove } = noteWriter(vault)
