@@ -55,6 +55,7 @@ test.each([
     'O$(n)$为E$[X]$, 90$^\\circ$, 5$cm$',
     'O$(n)$为E$[X]$, 90$^\\circ$, 5$cm$',
   ],
+  ['single signs', 'Use $+$, $/$; $($ or $)$, $,$.', 'Use $+$, $/$; $($ or $)$, $,$.'],
   ['a price in a formula', 'So $\\$5 \\cdot 2$.', 'So $$ \\$5 \\cdot 2 $$.'],
   ['a dollar before code with another', 'Set $A: `B=$A:/x`, *or*', 'Set \\$A: `B=$A:/x`, *or*'],
   ['price levels', 'Sushi: $$ 4.5\nSteak: $$$', 'Sushi: \\$\\$ 4.5\nSteak: \\$\\$\\$'],

@@ -4,10 +4,11 @@ const DISPLAY_FORMULA = String.raw`\$\$((?:(?!\$\$)[\s\S])+)\$\$`
 
 /**
  * Between single dollars: without spaces inside them and no digit behind, for "$5 or $10" are
- * prices, and so are "5$, 10$"; with spaces only when something looks like mathematics.
+ * prices, and so are "5$, 10$", though "$/$" is none; with spaces only when something looks like
+ * mathematics.
  */
 const INLINE_FORMULA = [
-  String.raw`\$(?![\s,;/，；。、）)])(?:\\[\s\S]|[^$\\\s]|(?!\n[ \t]*\n)\s(?!\$)){1,4000}\$(?!\d)`,
+  String.raw`\$(?!\s|[,;/，；。、）)](?!\$))(?:\\[\s\S]|[^$\\\s]|(?!\n[ \t]*\n)\s(?!\$)){1,4000}\$(?!\d)`,
   String.raw`\$ (?=[^$\n]*[\\^_=<>+{])[^$\n]* \$(?!\d)`,
 ].join('|')
 
