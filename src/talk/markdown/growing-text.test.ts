@@ -16,6 +16,7 @@ test.each([
   ['a table', '| b | c |\n|--|--|\n| d', '| b | c |\n|--|--|\n| d'],
   ['a link whose address is under way', 'see [b](https://c.ex', 'see b'],
   ['a source whose address is under way', 'so [[1]](https://c.ex', 'so [1]'],
+  ['words in brackets behind a note', 'see [[b]](the one', 'see [[b]](the one'],
   ['a picture', 'see ![b](https://c.ex', 'see '],
   ['a block of code', '```\na **b\n-', '```\na **b\n-'],
   ['the end of a block of code', '```\na\n``', '```\na'],

@@ -5,6 +5,8 @@ const MARKS_ALONE = /(?:^|\n)(?:[-+*#>=|`~: \t]+|[ \t]*\d+[.)]?)$/
 /** The names of a table's columns are a plain line until the line below them is there. */
 const TABLE_NAMES_ALONE = /(?:^|\n[ \t]*\n)[ \t]*\|[^\n]*$/
 const HALF_LINK = /^\[(\[[^\]\n]*\]|[^\]\n]*)(?:\](?:\([^)\n]*)?)?$/
+/** A source is cited as "[[1]](https://…)"; behind the name of a note, brackets hold words. */
+const SOURCE_ADDRESS = /\]\]\((?:http|h?t?t?$)/
 const LAST_MARKS = /(?<![*_~`])[*_~`]+$/
 const OPEN_ITALICS = /(?<![*\w])\*(?=[^\s*])[^*]*$/
 
@@ -27,8 +29,7 @@ const endsInCode = (text: string) =>
 
 function withoutHalfLink(text: string): string {
   const last = text.lastIndexOf('[')
-  // A source is cited as "[[1]](https://…)".
-  const start = text[last - 1] === '[' && text.includes(']](', last) ? last - 1 : last
+  const start = text[last - 1] === '[' && SOURCE_ADDRESS.test(text.slice(last)) ? last - 1 : last
   const [, name] = (start >= 0 && HALF_LINK.exec(text.slice(start))) || []
   if (name === undefined) return text
   return text[start - 1] === '!' ? text.slice(0, start - 1) : text.slice(0, start) + name
