@@ -6,6 +6,7 @@ import { ChatNews } from './chat-notify'
 let owners: TestOwners
 let news: ChatNews
 const listChats = vi.fn(async () => true)
+const keepFresh = vi.fn(listChats)
 const remind = vi.fn()
 
 beforeEach(async () => {
@@ -15,7 +16,7 @@ beforeEach(async () => {
     newChatSession({ id: 'local' }),
   )
   vi.useFakeTimers()
-  const registry = { ensureFresh: listChats, keepFresh: async () => void (await listChats()) }
+  const registry = { ensureFresh: listChats, keepFresh }
   news = new ChatNews({ ...owners, registry, onUpdate: remind, onAuthRejected: () => {} })
 })
 afterEach(() => {
@@ -65,4 +66,13 @@ test('the chats are listed every 15 seconds while a cloud chat is on screen and 
   expect(listChats).toHaveBeenCalledTimes(3)
   news.focus(null)
   expect(release).toHaveBeenCalledWith('unfocus')
+})
+
+test('while a long list rests, the chat on screen is asked for alone', async () => {
+  news.focus('cloud')
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(owners.sync.poll).not.toHaveBeenCalled()
+  keepFresh.mockResolvedValueOnce(false)
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(owners.sync.poll).toHaveBeenCalledExactlyOnceWith('cloud')
 })

@@ -47,7 +47,7 @@ export class ChatNews {
 
   /** The screen tells which chat it shows; null when it shows none. */
   focus(sessionId: string | null): void {
-    const { chats, memory, turns, registry } = this.parts
+    const { chats, memory } = this.parts
     const id = sessionId?.trim() || null
     memory.focusedId = id
     clearInterval(this.focusTimer)
@@ -59,9 +59,10 @@ export class ChatNews {
     if (!chat) return
     memory.recordUse(chat)
     if (!chat.cloudChat) return
-    this.focusTimer = setInterval(() => {
-      if (!turns.isRunning(memory.focusedId ?? id)) void registry.keepFresh()
-    }, CLOUD_FOCUSED_POLL_MS)
+    this.focusTimer = setInterval(
+      () => void this.lookAfter(memory.focusedId ?? id),
+      CLOUD_FOCUSED_POLL_MS,
+    )
     this.list()
   }
 
@@ -83,6 +84,13 @@ export class ChatNews {
     this.listSoon()
     const { focusedId } = this.parts.memory
     if (focusedId) void this.poll(focusedId)
+  }
+
+  /** The list tells of the chat on screen, too. While it rests, that is asked for alone. */
+  private async lookAfter(chatId: string): Promise<void> {
+    const { turns, registry } = this.parts
+    if (turns.isRunning(chatId) || (await registry.keepFresh())) return
+    await this.poll(chatId)
   }
 
   private list(): void {

@@ -32,8 +32,8 @@ export interface ChatRegistry {
    * the server did not give all of them.
    */
   ensureFresh(force?: boolean): Promise<boolean>
-  /** For whoever asks every few seconds: lists anew, a long list less often. */
-  keepFresh(): Promise<void>
+  /** For whoever asks every few seconds: lists anew, a long list less often. False while it rests. */
+  keepFresh(): Promise<boolean>
   /** Merges records of one and the same server chat. */
   mergeDuplicates(): void
   /** Takes up the turns that ran when the app was last in use. */
@@ -184,7 +184,9 @@ export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
 
     async keepFresh() {
       await underWay
-      if (!isFresh(listed.pages * REST_FOR_EACH_PAGE_MS)) await list()
+      if (isFresh(listed.pages * REST_FOR_EACH_PAGE_MS)) return false
+      await list()
+      return true
     },
 
     async resumeTurns(force) {
