@@ -796,13 +796,22 @@ test('a line that has died in the sleep of the phone is given up as soon as that
   await start()
   await phone.openTask('empty')
   const { harness } = phone.chat.core
-  harness.checkLine()
+  const { now } = Date
+  const wakeAfter = (ms: number) => {
+    vi.spyOn(Date, 'now').mockImplementation(() => now() + ms)
+    harness.checkLine()
+  }
+  wakeAfter(60_000)
   await harness.openSession('empty')
   endWait()
   expect(harness.isLive()).toBe(true)
 
   dead = new Set(lines)
-  harness.checkLine()
+  // The user is back after five seconds: what they are sending may hold up the answer.
+  wakeAfter(65_000)
+  endWait()
+  expect(harness.isLive()).toBe(true)
+  wakeAfter(120_000)
   void phone.send('Good morning')
   endWait()
   await phone.untilIdle()

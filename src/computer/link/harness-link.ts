@@ -59,6 +59,8 @@ interface Attempt {
   hasOpened: boolean
   /** How many frames have come. */
   heard: number
+  /** When the last one came, or the try began. */
+  heardAt: number
   /** The code of the last refusal. */
   refusal: string | null
   ready: () => void
@@ -157,13 +159,15 @@ export class HarnessLink {
   }
 
   /**
-   * The phone has slept, and its line may have died without a word. This finds out long before a message
-   * has waited in vain. A request under way has its own time limit.
+   * The phone may have slept, and its line have died without a word. This finds out long before a message
+   * has waited in vain. Whoever was away for a moment only may be sending a photo, which holds up every
+   * answer on a thin line. A request under way has its own time limit.
    */
   checkLine(): void {
     const { attempt } = this
-    if (!this.isLive || !this.answersPings || this.pending.isWaiting) return
-    const heard = attempt?.heard
+    if (!attempt || !this.isLive || !this.answersPings || this.pending.isWaiting) return
+    const { heard, heardAt } = attempt
+    if (Date.now() - heardAt < SILENT_PINGS * HARNESS_PING_INTERVAL_MS) return
     this.send(makeHarnessFrame('ping'))
     setTimeout(() => this.endIfSilent(attempt, heard), WAKE_ANSWER_MS)
   }
@@ -200,6 +204,7 @@ export class HarnessLink {
         isFirstFrameAuth: false,
         hasOpened: false,
         heard: 0,
+        heardAt: Date.now(),
         refusal: null,
         ready,
         fail,
@@ -238,6 +243,7 @@ export class HarnessLink {
       const frame = parseHarnessFrame(String(data))
       if (!frame || this.attempt !== attempt) return
       attempt.heard += 1
+      attempt.heardAt = Date.now()
       if (attempt.isReady) this.receive(frame)
       else this.receiveBeforeReady(attempt, frame)
     }
