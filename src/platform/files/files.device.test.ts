@@ -73,9 +73,14 @@ it('lists a folder, and misses a file in it, while others leave it: Android fail
   await expect(files.stat('notes/b.md')).rejects.toThrow(MissingPathError)
 })
 
-/** It takes letters apart: an "é" is two there, however it was written. */
+/** It takes letters apart: an "é" is two there, however it was written. A name has 255 bytes at most. */
 function createIPhoneDisk(): DataFiles {
-  const apart = (value: unknown) => (typeof value === 'string' ? value.normalize('NFD') : value)
+  const apart = (value: unknown) => {
+    if (typeof value !== 'string') return value
+    const path = value.normalize('NFD')
+    if (path.split('/').some((name) => Buffer.byteLength(name) > 255)) throw new Error('Too long')
+    return path
+  }
   return new Proxy(createDisk(), {
     get:
       (disk, call) =>
@@ -97,8 +102,10 @@ it('keeps the names on an iPhone letter by letter, and finds the files of the ve
     // Its accents are in the order in which they are typed.
     'محم\u0651\u064eد.md',
     '한글 회의록.md'.normalize('NFD'),
+    `${'글'.repeat(27)}.md`.normalize('NFD'),
     '\ufa19 🦄.md',
     '=~e9~=.md',
+    '=~~=a.md',
     '图 100%.md',
   ]
   for (const name of written) await files.write(`Zoë/${name}`, name)
