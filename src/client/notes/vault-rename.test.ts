@@ -63,6 +63,12 @@ it('reads links as the app opens them: letter case can matter, and where their n
   })
 })
 
+it('renames a note in links that write its accent as a letter of its own', async () => {
+  const client = await openTestVault({ 'Café.md': '', 'x.md': '[[Cafe\u0301]] [[Cafe]]' })
+  await client.vaultRename('Café.md', 'Bar.md')
+  expect((await readTestVault(client))['x.md']).toBe('[[Bar]] [[Cafe]]')
+})
+
 it('renames a folder in the links to what is in it', async () => {
   const client = await openTestVault({
     'work/a.md': '[[work/b]]',

@@ -6,6 +6,7 @@ import {
   toWikilinkTarget,
 } from '@/vault/files/note-links'
 import {
+  asPhonesSee,
   normalizeVaultPath,
   relativeVaultPath,
   vaultBasename,
@@ -42,7 +43,7 @@ export function vaultRenameMembers(vault: Vault): VaultRenameMembers {
     const files = await listFilePaths(vaultFS)
     const filesBefore = new LinkedFiles(files.map((path) => (path === newPath ? oldPath : path)))
     const filesNow = new LinkedFiles(files)
-    const oldPathLower = oldPath.toLowerCase()
+    const oldPathLower = asPhonesSee(oldPath)
     const names = {
       oldBaseLower: withoutEnding(vaultBasename(oldPathLower)),
       oldPathLower,

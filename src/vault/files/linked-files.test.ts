@@ -13,6 +13,8 @@ const files = new LinkedFiles([
   'trips/pics/cat.png',
   'pics/cat.png',
   'pics/图 1.png',
+  'pics/Café.png',
+  'Café.md',
   'pics/100%.png',
 ])
 
@@ -27,6 +29,8 @@ test.each([
   ['daily', 'Plan.md', ['journal/Daily.md', 'archive/daily.md']],
   ['daily.md', 'Plan.md', ['journal/Daily.md', 'archive/daily.md']],
   ['scan.pdf', 'Plan.md', ['papers/scan.pdf']],
+  // As an iPhone once wrote it.
+  ['Cafe\u0301', 'trips/rome.md', ['Café.md']],
   ['nowhere', 'Plan.md', []],
   ['#Heading', 'Plan.md', []],
   ['https://example.com/rome.md', 'Plan.md', []],
@@ -40,6 +44,7 @@ test.each([
   ['CAT.PNG', 'Plan.md', 'trips/pics/cat.png'],
   ['pics/%E5%9B%BE%201.png', 'Plan.md', 'pics/图 1.png'],
   ['pics/100%.png', 'Plan.md', 'pics/100%.png'],
+  ['pics/Cafe\u0301.png', 'Plan.md', 'pics/Café.png'],
   ['pics/dog.png', 'Plan.md', undefined],
   [' ', 'Plan.md', undefined],
   ['https://example.com/pics/cat.png', 'Plan.md', undefined],

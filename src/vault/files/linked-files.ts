@@ -1,7 +1,7 @@
 import { decoded } from '@/foundation/values/decoded'
 import { parseWikilink } from '../text/wikilinks'
 import { isExternal, linkTargetCandidates } from './note-links'
-import { joinVaultPath, vaultBasename, vaultDirname } from './vault-paths'
+import { asPhonesSee, joinVaultPath, vaultBasename, vaultDirname } from './vault-paths'
 
 interface Reader {
   /** The note that holds the link; empty for a link from elsewhere, such as a chat. */
@@ -12,8 +12,8 @@ interface Reader {
 
 /**
  * What links and pictures of notes name. Everything that draws or opens them asks here, so that a
- * link that looks good leads somewhere. Letter case counts only where two names differ in nothing
- * else.
+ * link that looks good leads somewhere. Letter case and the form of an "é" count only where two names
+ * differ in nothing else.
  */
 export class LinkedFiles {
   readonly notes: readonly string[]
@@ -26,8 +26,8 @@ export class LinkedFiles {
     this.paths = new Set(paths)
     this.notes = paths.filter((path) => path.endsWith('.md'))
     for (const path of paths) {
-      this.byLowerPath.set(path.toLowerCase(), path)
-      const name = vaultBasename(path).toLowerCase()
+      this.byLowerPath.set(asPhonesSee(path), path)
+      const name = asPhonesSee(vaultBasename(path))
       const named = this.byLowerName.get(name)
       if (named) named.push(path)
       else this.byLowerName.set(name, [path])
@@ -40,7 +40,7 @@ export class LinkedFiles {
 
   /** The file at the path, as it is written in the vault. */
   at(path: string): string | undefined {
-    return this.paths.has(path) ? path : this.byLowerPath.get(path.toLowerCase())
+    return this.paths.has(path) ? path : this.byLowerPath.get(asPhonesSee(path))
   }
 
   /** The file that a wikilink opens; several when only their name fits; none when there is none. */
@@ -53,7 +53,7 @@ export class LinkedFiles {
     ]
     const found = this.firstOf(places)
     if (found !== undefined) return [found]
-    const name = vaultBasename(decoded(note)).toLowerCase()
+    const name = asPhonesSee(vaultBasename(decoded(note)))
     return this.byLowerName.get(`${name}.md`) ?? this.byLowerName.get(name) ?? []
   }
 
@@ -69,7 +69,7 @@ export class LinkedFiles {
         : [joinVaultPath(folder, name), joinVaultPath(name)],
     )
     const byName = names.flatMap(
-      (name) => this.byLowerName.get(vaultBasename(name).toLowerCase()) ?? [],
+      (name) => this.byLowerName.get(asPhonesSee(vaultBasename(name))) ?? [],
     )
     return this.firstOf(places) ?? byName[0]
   }

@@ -1,7 +1,13 @@
 import { WIKILINK } from '@/foundation/markdown/wikilink-text'
 import { decoded } from '@/foundation/values/decoded'
 import { isMedia } from './vault-file-kind'
-import { joinVaultPath, normalizeVaultPath, relativeVaultPath, vaultDirname } from './vault-paths'
+import {
+  asPhonesSee,
+  joinVaultPath,
+  normalizeVaultPath,
+  relativeVaultPath,
+  vaultDirname,
+} from './vault-paths'
 
 /**
  * A path as markdown writes it between round brackets: a blank or a bracket would end it, the others
@@ -165,11 +171,11 @@ const meansRenamedNote = (target: string, renamed: WikilinkRenameTarget): boolea
 
 function namesRenamedNote(target: string, renamed: WikilinkRenameTarget): boolean {
   const { oldBaseLower, oldPathLower, oldPathNoExtLower, referrerDir } = renamed
-  const written = decoded(target).replaceAll('\\', '/').toLowerCase()
+  const written = asPhonesSee(decoded(target).replaceAll('\\', '/'))
   const names = [oldBaseLower, `${oldBaseLower}.md`, oldPathLower, oldPathNoExtLower]
   if (names.includes(written)) return true
   const place = written.startsWith('/') ? written : joinVaultPath(referrerDir, written)
-  const path = normalizeVaultPath(place).toLowerCase()
+  const path = asPhonesSee(normalizeVaultPath(place))
   return [oldPathNoExtLower, oldPathLower].includes(path)
 }
 

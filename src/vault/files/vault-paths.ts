@@ -49,7 +49,7 @@ function segmentsOf(path: string): string[] {
 }
 
 /** Many phones take two paths for the same that differ only in letter case or in the form of an "é". */
-const asPhonesSee = (path: string): string => path.normalize().toLowerCase()
+export const asPhonesSee = (path: string): string => path.normalize().toLowerCase()
 
 export const isSameOnPhones = (one: string, other: string): boolean =>
   asPhonesSee(one) === asPhonesSee(other)
