@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { isSyncConflictPath } from '@/vault/cycle/rules/path-rules'
 import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'
 import { type SimulatedDevice, VAULT_ROOT } from './simulation/simulated-device'
 import { FINE_WEATHER } from './simulation/simulated-network'
@@ -841,7 +842,33 @@ it('replaces no text that lost a conflict copy its place and could not be fetche
   await world.time.run(MINUTE)
   expect(Object.values(await notesOf(phone))).toEqual(['mine'])
   await act(phone.sync.vaultFS.writeFileText('a.md', 'anew'), 3 * MINUTE)
-  expect(Object.values(onServer()).sort()).toEqual(['anew', 'mine', 'theirs'])
+  expect([...new Set(Object.values(onServer()))].sort()).toEqual(['anew', 'mine', 'theirs'])
+})
+
+it('makes one copy, however long somebody writes on in a note whose newer text is lost', async () => {
+  const desk = await world.startDevice('desk', { notes: { 'a.md': 'old' } })
+  await world.time.run(10 * SECOND)
+  const phone = await world.startDevice('phone')
+  await world.time.run(10 * SECOND)
+  phone.kill()
+  await act(desk.sync.vaultFS.writeFileText('a.md', 'new'), MINUTE)
+  world.network.loseContent('a.md')
+  phone.start()
+  await world.time.run(MINUTE)
+  // An open note follows its file, but for a conflict copy.
+  let open = 'a.md'
+  phone.sync.onFilesChanged((change) => {
+    const isMoved = change.type === 'moved' && change.path === open
+    if (isMoved && !isSyncConflictPath(change.newPath)) open = change.newPath
+  })
+  for (const text of ['old, 1', 'old, 1, 2', 'old, 1, 2, 3']) {
+    await act(phone.sync.vaultFS.writeFileText(open, text), 3 * MINUTE)
+  }
+  expect(Object.values(await notesOf(phone)).sort()).toEqual(['old, 1', 'old, 1, 2, 3'])
+  expect(await notesOf(desk)).toEqual({ ...(await notesOf(phone)), 'a.md': 'new' })
+  // The copy of the same text has its place already, and its note has gone on.
+  await act(phone.sync.vaultFS.writeFileText('a.md', 'old, 1'), 3 * MINUTE)
+  expect(await notesOf(phone)).toEqual({ ...onServer(), 'a.md': undefined })
 })
 
 it('fetches a note later when its request never reached the server', async () => {

@@ -10,6 +10,7 @@ import { DEFAULT_VAULT_ID, type RemoteChange } from '../wire/messages'
 import type { StepOf } from './plan'
 import type { LocalFileState } from './rules/content-rules'
 import { planConflictCanonicalRestore, type RemoteVersion } from './rules/file-rules'
+import { SYNC_CONFLICT_MARKER } from './rules/path-rules'
 import type { SyncRun } from './run'
 import { downloadVersion, probeRemoteBlob, type StagedFile } from './transfer/download'
 import { deleteLocalFile, placeDownload, splitConflict } from './transfer/local-files'
@@ -132,10 +133,14 @@ async function settleConflict(
   const canonical =
     restore.kind === 'download' ? await fetchCanonical(run, path, restore.versionId) : undefined
 
-  const conflict = { conflictPath, hash: uploaded.hash, seen: uploaded }
+  const isLost = restore.kind === 'download' && !canonical
+  // Whoever writes on in this note must not be in conflict with a lost text at each pause, for good: ours
+  // goes on as a note of its own. The copy arrives beside it.
+  const place = isLost ? conflictPath.replace(SYNC_CONFLICT_MARKER, ' ') : conflictPath
+  const conflict = { conflictPath: place, hash: uploaded.hash, seen: uploaded }
   const { copy, original } = await splitConflict(run, path, conflict, canonical)
-  if (copy) recordSynced(run, conflictPath, copy, result)
-  board.noteConflict(path, conflictPath, beginUploadResponse.conflictReason)
+  if (copy && !isLost) recordSynced(run, conflictPath, copy, result)
+  board.noteConflict(path, place, beginUploadResponse.conflictReason)
 
   if (restore.kind === 'canonical_deleted') {
     console.info('[sync] conflict canonical deleted on server; keeping conflict copy only', path)

@@ -94,7 +94,8 @@ export async function splitConflict(
 
 /** A name of the same length: a longer one might not fit. Its tag is taken from the text's hash. */
 async function freePlaceOfCopy(files: DataFiles, taken: string, hash: string): Promise<string> {
-  const [, before, tag = '', after] = /^(.*\.sync-conflict-)([^./]+)([^/]*)$/s.exec(taken) ?? []
+  const [, before, tag = '', after] =
+    /^(.*(?:\.sync-conflict-| ))([^./]+)([^/]*)$/s.exec(taken) ?? []
   for (let start = 0; tag && start < hash.length; start += 1) {
     const place = `${before}${hash.slice(start, start + tag.length)}${after}`
     if (!(await entryAt(files, place))) return place
