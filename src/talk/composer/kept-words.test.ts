@@ -17,6 +17,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   vi.restoreAllMocks()
+  vi.unstubAllGlobals()
   vi.useRealTimers()
 })
 
@@ -80,6 +81,12 @@ test('a tab that wakes up leaves alone what another has kept since', async () =>
   const { kept, composer } = await restart()
   composer.set({ draft: 'Of today' })
   kept.keepAtOnce()
+  asleep.kept.keepAtOnce()
+  expect((await restart()).composer.get().draft).toBe('Of today')
+
+  // It takes keys until it sees that it has to begin anew.
+  asleep.composer.set({ draft: 'Of yesterday and' })
+  vi.stubGlobal('document', { body: { inert: true } })
   asleep.kept.keepAtOnce()
   expect((await restart()).composer.get().draft).toBe('Of today')
 })

@@ -50,6 +50,8 @@ export class KeptText {
   /** For a page that is about to leave. One that has slept must not put its old text over another tab's. */
   keepAtOnce(text: string): void {
     if (text === this.stored) return
+    // A page that waits to begin anew has had keys since it woke up, before it knew of the other tab.
+    if (globalThis.document?.body.inert) return
     const copy = JSON.stringify({ number: this.nextNumber(), text })
     if (writeLocal(this.key, copy)) this.stored = text
   }
