@@ -15,7 +15,11 @@ export function UndrawnMessage({ message }: { message: WrittenMessage }) {
     <article className={`m-message is-${role}`} data-message-id={id}>
       <div className="m-message-content">
         <p className="m-message-undrawn">{t('mobile.chat.message_undrawn')}</p>
-        {typeof content === 'string' && <PlainText text={content} />}
+        {typeof content === 'string' && (
+          <div className={role === 'user' ? 'm-message-bubble' : undefined}>
+            <PlainText text={content} />
+          </div>
+        )}
       </div>
     </article>
   )
