@@ -32,6 +32,8 @@ it('finds the notes that link to a note or show a picture', async () => {
     'e.md': '![](my%20trip%20[2].png) 5%\n![](my%20trip%20%5B2%5D.png)',
     'f.md': '[[C%23]]',
     'g.md': '| ![[my trip %5B2%5D.png\\|300]] |\n![](%C3%84pfel.png)',
+    // As an iPhone once wrote it.
+    'h.md': '![[A\u0308pfel.png]]\n![](A%CC%88pfel.png)',
   })
   expect(await client.vaultBacklinks('work/plan.md')).toEqual([
     { path: 'a.md', line: 2, content: 'see [[Work/Plan|it]]' },
@@ -45,7 +47,8 @@ it('finds the notes that link to a note or show a picture', async () => {
   // Also as links wrote the name at times: it stands in notes.
   const trip = await client.vaultImageBacklinks('my trip [2].png')
   expect(trip.map(({ path, line }) => path + line)).toEqual(['e.md1', 'e.md2', 'g.md1'])
-  expect(await client.vaultImageBacklinks('Äpfel.png')).toMatchObject([{ path: 'g.md', line: 2 }])
+  const apples = await client.vaultImageBacklinks('Äpfel.png')
+  expect(apples.map(({ path, line }) => path + line)).toEqual(['g.md2', 'h.md1', 'h.md2'])
 })
 
 it('passes over notes that cannot be read, and keeps the order of hundreds', async () => {

@@ -1,6 +1,6 @@
 import { decoded } from '@/foundation/values/decoded'
 import { embeddedPictures } from '@/vault/files/image-embeds'
-import { vaultBasename } from '@/vault/files/vault-paths'
+import { asPhonesSee, vaultBasename } from '@/vault/files/vault-paths'
 import { listNotes, readTexts } from './note-texts'
 import type { Vault } from './vault'
 import type { VaultListingMembers } from './vault-listing'
@@ -44,7 +44,8 @@ export function vaultSearchMembers(
     paths: string[],
     isMeant: (text: string) => boolean = () => true,
   ): Promise<VaultBacklink[]> {
-    const isNamed = (line: string) => line.includes(name) || inPlainLetters(line).includes(name)
+    const isNamed = (line: string) =>
+      [line, inPlainLetters(line)].some((written) => asPhonesSee(written).includes(name))
     const found: VaultBacklink[] = []
     for await (const texts of readTexts(vaultFS, paths)) {
       for (const { path, text } of texts.filter((note) => isMeant(note.text))) {
@@ -74,20 +75,20 @@ export function vaultSearchMembers(
 
     async vaultBacklinks(path) {
       const notes = (await vaultNoteIndex()).map((note) => note.path)
-      return findNamed(`[[${path.toLowerCase().replace(/\.md$/, '')}`, notes)
+      return findNamed(`[[${asPhonesSee(path).replace(/\.md$/, '')}`, notes)
     },
 
     async vaultImageBacklinks(imagePath) {
-      const name = vaultBasename(imagePath).toLowerCase()
+      const name = asPhonesSee(vaultBasename(imagePath))
       const showsImage = (text: string) =>
-        embeddedPictures(text).some((src) => vaultBasename(src).toLowerCase() === name)
+        embeddedPictures(text).some((src) => asPhonesSee(vaultBasename(src)) === name)
       return findNamed(name, await listNotes(vaultFS), showsImage)
     },
   }
 }
 
 const inPlainLetters = (line: string) =>
-  line.replace(/(?:%[\da-f]{2})+/g, (signs) => decoded(signs).toLowerCase())
+  line.replace(/(?:%[\da-f]{2})+/g, (signs) => decoded(signs))
 
 /** The lines whose lower case is wanted. */
 const linesWith = (text: string, isWanted: (line: string) => boolean): FoundLine[] =>
