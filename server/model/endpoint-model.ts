@@ -129,7 +129,8 @@ const TOO_LONG = /request too large|reduce the length|input length|exceeds max l
 const isTooLong = ({ status, message }: ModelError) =>
   status === 413 ||
   TOO_LONG.test(message) ||
-  (status === 400 && /\btokens\b|token (count|limit)/i.test(message)) ||
+  (status === 400 &&
+    /\b(prompt_)?tokens\b|(token|context) (count|limit|size|length)/i.test(message)) ||
   (status !== 429 &&
     !/deadline|please wait/i.test(message) &&
     isContextLengthError(undefined, message))

@@ -86,6 +86,12 @@ test.each([
   ['++--+', '"hello"', { message: 'Prompt 超长' }],
   ['++--+', '"hello"', { message: 'Your request exceeded model token limit: 8192' }],
   ['++--+', '"hello"', { message: 'The prompt has 9000 tokens, and the model takes 8192.' }],
+  ['++--+', '"hello"', { message: 'Context size has been exceeded.' }],
+  [
+    '++--+',
+    '"hello"',
+    { message: 'length of prompt_tokens (9) must be less than max_seq_len (8)' },
+  ],
 ])('two requests at once are refused, and go out anew: %s %s %j', async (sent, part, error) => {
   const { endpoint, ask } = await startWithEndpoint({ takesAnyOption: true })
   let waiting = 0
