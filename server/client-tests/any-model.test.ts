@@ -188,11 +188,14 @@ test('a cloud reply that has grown too long for its model goes on from its last 
   endpoint.answers.push(
     cutOff,
     cutOff,
+    refused(500, '{"error":{"message":"Oops"}}'),
     refused(400, '{"error":{"message":"The prompt is too long"}}'),
   )
   const { sessionId, reply } = await ask('cloud', 'Write a book')
   await client.continueChat({ sessionId, assistantMessageId: reply.id })
   const { id: assistantMessageId } = await replyOf(sessionId)
+  await client.continueChat({ sessionId, assistantMessageId })
+  expect(await replyOf(sessionId)).toMatchObject({ streamError: 'Oops' })
   await client.continueChat({ sessionId, assistantMessageId })
   expect(await replyOf(sessionId)).toMatchObject({ content: 'Fine.', turnOutcome: 'complete' })
   const read = JSON.stringify(endpoint.requests.at(-1)?.messages)

@@ -140,10 +140,17 @@ const TO_GO_ON = /^(继续|continue)\s*(\[sent |$)/
 
 /** From the middle one of the user's messages on; nothing when there is only one. */
 function newerHalf(messages: ModelMessage[]): ModelMessage[] | undefined {
-  const wishes = messages.filter(isFromUser)
-  const newest = wishes.at(-1)
-  // It means nothing without the reply before it.
-  if (newest && TO_GO_ON.test(textOf(newest))) wishes.pop()
+  const newest = messages.findLast(isFromUser)
+  let older = messages
+  if (newest && TO_GO_ON.test(textOf(newest))) {
+    // It means nothing without the reply before it, however often it was said since.
+    older = messages.slice(0, messages.indexOf(newest))
+    older = older.slice(
+      0,
+      older.findLastIndex(({ role }) => role === 'assistant'),
+    )
+  }
+  const wishes = older.filter(isFromUser)
   const first = wishes[Math.ceil(wishes.length / 2)]
   if (!first) return undefined
   const prompts = messages.filter(({ role }) => role === 'system')
