@@ -195,18 +195,17 @@ export function endpointModel(endpoint: Endpoint): LanguageModel {
         }
         const refusal = await readRefusal(response)
         const { message } = refusal
-        const isLong = isTooLong(refusal)
-        // What is too long loses its older half, but no picture.
+        // Else a long chat would never get an answer again, nor would an orbel, which has only one.
+        const shorter = isTooLong(refusal) && newerHalf(messages)
+        // What is too long loses its older half first, and a picture only where that is too much by itself.
         const next = REMEDIES.find(
           (remedy) =>
-            !used.has(remedy) && remedy.refusal.test(message) && !(isLong && remedy.isForOnce),
+            !used.has(remedy) && remedy.refusal.test(message) && !(shorter && remedy.isForOnce),
         )
         if (next) {
           used.add(next)
           continue
         }
-        // Else a long chat would never get an answer again, nor would an orbel, which has only one.
-        const shorter = isLong && newerHalf(messages)
         if (!shorter) {
           // Another model may have taken its place, and refuse what that one asked for.
           needed.clear()

@@ -129,13 +129,17 @@ test.each([
   expect(endpoint.requests).toHaveLength(1)
 })
 
-test('a picture in a conversation that is too long stays', async () => {
+test('a picture in a conversation that is too long stays, unless it is too much by itself', async () => {
   const { endpoint, ask } = await startWithEndpoint()
   const message = 'Total tokens of image and text exceed max message tokens'
-  endpoint.answers.push(refused(400, JSON.stringify({ error: { message } })))
+  const tooLong = refused(400, JSON.stringify({ error: { message } }))
+  endpoint.answers.push(tooLong)
   const newest = { role: 'user', content: [{ type: 'text', text: 'What is this?' }, picture] }
   await ask({ messages: [hello, { role: 'assistant', content: 'Hi' }, newest] })
   expect(endpoint.requests.at(-1)?.messages).toEqual([newest])
+  endpoint.answers.push(tooLong)
+  expect((await ask({ messages: [newest] })).status).toBe(200)
+  expect(endpoint.requests.at(-1)?.messages[0]?.content).toContain("picture that can't be shown")
 })
 
 test('what an endpoint has asked for is forgotten once it refuses that', async () => {
