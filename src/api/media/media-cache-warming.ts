@@ -1,19 +1,15 @@
-import type { MessageImage } from '@/foundation/records/chat-records'
 import { phoneHttp } from '@/platform/host'
 import { headerIn } from '../http/client-headers'
 import { isSuccessStatus } from '../http/http-result'
 import { requestNatively } from '../http/native-http'
 import { cacheControlForbidsStore, hasCachedImage, storeCachedImage } from './media-image-cache'
-import { isMediaRefUncacheable } from './media-url-cache'
+import { imageCacheKey, isMediaRefUncacheable, type ShownImage } from './media-url-cache'
 
 /** Keeps an offline copy of a chat image that was just shown from `shownUrl`. */
-export async function warmChatImageCache(
-  image: Partial<MessageImage>,
-  shownUrl: string,
-): Promise<void> {
+export async function warmChatImageCache(image: ShownImage, shownUrl: string): Promise<void> {
   const ref = image.ref?.trim()
   if (!ref || isMediaRefUncacheable(ref)) return
-  await keepCopy('[media-cache]', ref, shownUrl, image.mimeType)
+  await keepCopy('[media-cache]', imageCacheKey(image), shownUrl, image.mimeType)
 }
 
 export async function warmAvatarCache(cacheKey: string, shownUrl: string): Promise<void> {

@@ -59,6 +59,15 @@ test('a picture that was shown once shows again without the network', async () =
   const url = await getMediaDisplayResolver().getDisplayUrl(image)
   expect(url).toMatch(/^blob:/)
   expect((await (await fetch(url)).blob()).size).toBe(10)
+
+  const drawnAnew = getMediaDisplayResolver().getDisplayUrl({ ...image, revision: '2' })
+  await expect(drawnAnew).rejects.toThrow('Sign in required')
+
+  // Offline nobody says which revision is the one wanted.
+  await storeCachedImage('orbel://b@1', picture(10), 'image/png')
+  await storeCachedImage('orbel://b@2', picture(20), 'image/png')
+  const newest = await getMediaDisplayResolver().getDisplayUrl({ ref: 'orbel://b' })
+  expect((await (await fetch(newest)).blob()).size).toBe(20)
 })
 
 test('keeps no copy of what is local, forbidden or broken', async () => {

@@ -69,11 +69,14 @@ function imagesToEvict(images: CachedImageRecord[], addedBytes: number): CachedI
   return evicted
 }
 
-/** An object URL of the kept picture. */
+/** An object URL of the kept picture; of its newest revision where none is named, as without a connection. */
 export async function readCachedImage(ref: string): Promise<string | null> {
-  const image = await inImageStore('readonly', (images) => images.get(ref))
+  const image = await inImageStore('readonly', async (images) => {
+    const revisions = await images.getAllKeys(IDBKeyRange.bound(`${ref}@`, `${ref}@\uffff`))
+    return images.get(revisions.at(-1) ?? ref)
+  })
   if (!image) return null
-  markAsSeen(ref).catch(() => {})
+  markAsSeen(image.ref).catch(() => {})
   const url = objectUrls.get(ref) ?? URL.createObjectURL(image.blob)
   objectUrls.set(ref, url)
   return url

@@ -1,4 +1,3 @@
-import type { MessageImage } from '@/foundation/records/chat-records'
 import { asPlainObject, asText, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { phoneHttp } from '@/platform/host'
 import { requestAccount } from '../account/account-request'
@@ -10,9 +9,11 @@ import { cacheControlForbidsStore, readCachedImage } from './media-image-cache'
 import {
   forgetCachedMediaUrl,
   getCachedMediaUrl,
+  imageCacheKey,
   isMediaRefUncacheable,
   type MediaCacheOptions,
   markMediaRefUncacheable,
+  type ShownImage,
   setCachedMediaUrl,
 } from './media-url-cache'
 
@@ -71,10 +72,8 @@ export async function resolveSignedInMediaUrl(
   return resolveMediaUrl(ref, auth)
 }
 
-type DisplayImage = Partial<MessageImage>
-
 export interface MediaDisplayResolver {
-  getDisplayUrl(image: DisplayImage): Promise<string>
+  getDisplayUrl(image: ShownImage): Promise<string>
 }
 
 const displayResolver: MediaDisplayResolver = {
@@ -83,12 +82,14 @@ const displayResolver: MediaDisplayResolver = {
     if (inline) return inline
     const ref = image.ref?.trim()
     if (!ref) throw new Error('Image has no display source')
+    const cacheKey = imageCacheKey(image)
+    const mayBeKept = !isMediaRefUncacheable(ref)
     // Without its store a browser still shows what the server sends.
-    const kept = isMediaRefUncacheable(ref) ? null : await readCachedImage(ref).catch(() => null)
+    const kept = mayBeKept ? await readCachedImage(cacheKey).catch(() => null) : null
     if (kept) return kept
     const auth = currentAuth()
     if (!auth) throw new Error('Sign in required to load cloud images')
-    return resolveMediaUrl(ref, auth)
+    return resolveMediaUrl(ref, auth, { cacheKey })
   },
 }
 
@@ -97,7 +98,7 @@ export function getMediaDisplayResolver(): MediaDisplayResolver {
 }
 
 /** The URL of an image that came with its data; null for one that the server keeps. */
-export function inlineImageDisplayUrl(image: DisplayImage): string | null {
+export function inlineImageDisplayUrl(image: ShownImage): string | null {
   if (image.ref?.trim()) return null
   const base64 = image.base64?.trim()
   if (base64) return `data:${image.mimeType || 'image/jpeg'};base64,${base64}`

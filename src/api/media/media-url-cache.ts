@@ -1,3 +1,4 @@
+import type { MessageImage } from '@/foundation/records/chat-records'
 import { type AvatarState, avatarCacheKey } from './avatar-state'
 
 /** A URL that is about to expire is no longer handed out: what shows it may load it later. */
@@ -15,6 +16,16 @@ const displayUrls = new Map<string, string>()
 /** Pictures with a life of their own, such as avatars, are remembered under their own key. */
 export interface MediaCacheOptions {
   cacheKey?: string
+}
+
+export interface ShownImage extends Partial<MessageImage> {
+  /** Of a file that an agent may write anew under the same ref. */
+  revision?: string
+}
+
+/** Names the picture itself; empty for one that the server doesn't keep. */
+export function imageCacheKey({ ref = '', revision }: ShownImage): string {
+  return ref.trim() && revision ? `${ref.trim()}@${revision}` : ref.trim()
 }
 
 const keyOf = (ref: string, { cacheKey }: MediaCacheOptions) => cacheKey?.trim() || ref.trim()

@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useMemo } from 'react'
 import type { MediaDisplayResolver } from '@/api/media/media-resolver'
+import type { ShownImage } from '@/api/media/media-url-cache'
 import { useLatest } from '@/foundation/async/use-latest'
 import type { MessageImage, TurnArtifact } from '@/foundation/records/chat-records'
 import {
@@ -20,7 +21,7 @@ export interface DeliveredFile {
   workspaceFile?: TurnArtifact
 }
 
-type RenderImage = (image: MessageImage, alt: string) => ReactNode
+type RenderImage = (image: MessageImage & ShownImage, alt: string) => ReactNode
 type ResolveMediaUrl = (ref: string, options?: { fresh?: boolean }) => Promise<string>
 
 /** The files of a chat, and how its texts show and open them. */

@@ -47,6 +47,7 @@ export function DeliveryImage({ src, alt = '' }: { src: string; alt?: string }) 
   return ctx.renderImage(
     {
       ref: workspaceFile?.ref ?? ref,
+      revision: workspaceFile?.updatedAt,
       mimeType: mimeType ?? 'image/*',
       base64: '',
       ...(name && { fileName: name }),

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import type { MediaDisplayResolver } from '@/api/media/media-resolver'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
 import type { DeliverySnapshot } from '@/vault/workspace/delivery-resolution'
@@ -21,6 +22,7 @@ const file = (path: string, bytes = 2048): TurnArtifact => ({
   createdAt: '',
   updatedAt: '',
 })
+const DOT = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>'
 const folder = (name: string, count: number) =>
   Array.from({ length: count }, (_, index) => file(`${name}/${index + 10}.txt`))
 
@@ -32,11 +34,13 @@ interface Host {
   pending?: boolean
   openFile?: (file: DeliveredFile) => Promise<void>
   resolveMediaUrl?: (ref: string, options?: { fresh?: boolean }) => Promise<string>
+  /** Has pictures drawn as in a chat. */
+  resolver?: MediaDisplayResolver
 }
 
 const showReply = (
   content: string,
-  { files, snapshots, areListed, pack, pending = false, openFile, resolveMediaUrl }: Host,
+  { files, snapshots, areListed, pack, pending = false, openFile, resolveMediaUrl, resolver }: Host,
 ) =>
   render(
     <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
@@ -47,7 +51,8 @@ const showReply = (
         pack={pack}
         onOpenFile={openFile ?? (async () => {})}
         resolveMediaUrl={resolveMediaUrl}
-        renderImage={({ ref }, alt) => <img alt={alt} data-ref={ref} />}
+        resolver={resolver}
+        renderImage={resolver ? undefined : ({ ref }, alt) => <img alt={alt} data-ref={ref} />}
       >
         <DeliveryPendingProvider pending={pending}>
           <ChatMarkdown content={content} />
@@ -70,6 +75,22 @@ test('links alone in their paragraph are cards, links among words are not', asyn
     ['Cat', 'ref-cat.png'],
     ['cat.png', 'ref-cat.png'],
   ])
+})
+
+test('a picture that was drawn anew under its old name is shown as it is now', async () => {
+  const getDisplayUrl = vi.fn(async () => `${DOT}#${getDisplayUrl.mock.calls.length}`)
+  const showPicture = async (updatedAt: string) => {
+    const files = [{ ...file('cat.png'), updatedAt }]
+    const reply = await showReply('![Cat](artifact:cat.png)', {
+      files,
+      resolver: { getDisplayUrl },
+    })
+    return () => reply.container.querySelector('img')?.src
+  }
+  const first = await showPicture('2026-01-01')
+  await expect.poll(first).toMatch(/#1$/)
+  await expect.poll(await showPicture('2026-01-01')).toMatch(/#1$/)
+  await expect.poll(await showPicture('2026-01-02')).toMatch(/#2$/)
 })
 
 test('a card opens its file once at a time, and says when that failed', async () => {

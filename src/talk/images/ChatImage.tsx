@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { inlineImageDisplayUrl, type MediaDisplayResolver } from '@/api/media/media-resolver'
+import { imageCacheKey, type ShownImage } from '@/api/media/media-url-cache'
 import { useLatest } from '@/foundation/async/use-latest'
 import type { MessageImage } from '@/foundation/records/chat-records'
 import {
@@ -94,14 +95,18 @@ interface Found {
   url: string | null | undefined
 }
 
-const knownFor = (ref: string): Found => ({ ref, url: lookupDisplayUrl(ref) ?? undefined })
+const knownFor = (ref: string, image: ShownImage): Found => ({
+  ref,
+  url: lookupDisplayUrl(image) ?? undefined,
+})
 
 /** Where an image that the server keeps can be had. */
-function useStoredUrl(image: MessageImage, resolver: MediaDisplayResolver | null) {
+function useStoredUrl(image: ShownImage, resolver: MediaDisplayResolver | null) {
   const latestImage = useLatest(image)
   const ref = image.ref?.trim() ?? ''
-  const [found, setFound] = useState(() => knownFor(ref))
-  if (found.ref !== ref) setFound(knownFor(ref))
+  const cacheKey = imageCacheKey(image)
+  const [found, setFound] = useState(() => knownFor(ref, image))
+  if (found.ref !== ref) setFound(knownFor(ref, image))
   const [retries, setRetries] = useState(0)
   const wasRetried = useRef(false)
 
@@ -109,24 +114,25 @@ function useStoredUrl(image: MessageImage, resolver: MediaDisplayResolver | null
   useEffect(() => {
     if (!ref || !resolver) return
     let isCurrent = true
-    const show = (url: string | null) => isCurrent && setFound({ ref, url })
-    const cached = getCachedDisplayUrl(ref)
+    const show = (url: string) => isCurrent && setFound({ ref, url })
+    const cached = getCachedDisplayUrl(cacheKey)
     if (cached) {
       show(cached)
       return
     }
     resolver.getDisplayUrl(latestImage.current).then(
       async (url) => {
-        setCachedDisplayUrl(ref, url)
+        setCachedDisplayUrl(cacheKey, url)
         await preloadImage(url)
         show(url)
       },
-      () => show(null),
+      // An earlier revision stays in sight.
+      () => isCurrent && setFound(({ url = null }) => ({ ref, url })),
     )
     return () => {
       isCurrent = false
     }
-  }, [ref, resolver, retries, latestImage])
+  }, [ref, cacheKey, resolver, retries, latestImage])
 
   return {
     url: resolver ? found.url : null,
@@ -137,7 +143,7 @@ function useStoredUrl(image: MessageImage, resolver: MediaDisplayResolver | null
     retry(brokenUrl: string): boolean {
       if (!ref || wasRetried.current) return false
       wasRetried.current = true
-      invalidateDisplayUrl(ref, brokenUrl)
+      invalidateDisplayUrl(cacheKey, brokenUrl)
       setFound({ ref, url: undefined })
       setRetries((count) => count + 1)
       return true

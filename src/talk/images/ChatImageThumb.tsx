@@ -28,7 +28,7 @@ export function ChatImageThumb({ image, gallery, index = 0 }: ChatImageThumbProp
   const { t } = useI18n()
   const frame = useRef<HTMLSpanElement>(null)
   // Only what must be asked for waits until it is needed.
-  const [isKnown] = useState(() => !image.ref || lookupDisplayUrl(image.ref) !== null)
+  const [isKnown] = useState(() => !image.ref || lookupDisplayUrl(image) !== null)
   const isNear = useInViewOnce(frame)
   const [lightbox, setLightbox] = useState<OpenLightbox | null>(null)
 
@@ -41,7 +41,10 @@ export function ChatImageThumb({ image, gallery, index = 0 }: ChatImageThumbProp
           placeholderClassName="m-image-placeholder"
           loadingLabel={t('chat.image_loading')}
           failedLabel={t('chat.image_failed')}
-          onDisplayUrlLoaded={(image, url) => void warmChatImageCache(image, url)}
+          onDisplayUrlLoaded={(image, url) => {
+            // What has loaded may be the revision before: kept for this one, it would stay for good.
+            if (lookupDisplayUrl(image) === url) void warmChatImageCache(image, url)
+          }}
           onOpen={(image, seedUrl) =>
             setLightbox(
               gallery?.length

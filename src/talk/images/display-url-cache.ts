@@ -1,9 +1,9 @@
 import { releaseCachedImage } from '@/api/media/media-image-cache'
-import { forgetCachedMediaUrl } from '@/api/media/media-url-cache'
+import { forgetCachedMediaUrl, imageCacheKey, type ShownImage } from '@/api/media/media-url-cache'
 
 const DISPLAY_URL_CACHE_SIZE = 32
 
-/** Under which URL each image was last shown, by its ref, so that scrolling back draws at once. */
+/** Under which URL each image was last shown, by its cache key, so that scrolling back draws at once. */
 const displayUrls = new Map<string, string>()
 
 /** Object URLs hold their picture until they are given back. */
@@ -37,8 +37,8 @@ export function trimDisplayUrlCache(count: number): void {
   }
 }
 
-export function lookupDisplayUrl(ref: string | undefined): string | null {
-  return getCachedDisplayUrl(ref?.trim() ?? '')
+export function lookupDisplayUrl(image: ShownImage): string | null {
+  return getCachedDisplayUrl(imageCacheKey(image))
 }
 
 /** The URL did not show the image: nobody is to be given it again. */

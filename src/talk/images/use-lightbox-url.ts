@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { getMediaDisplayResolver, inlineImageDisplayUrl } from '@/api/media/media-resolver'
+import { imageCacheKey } from '@/api/media/media-url-cache'
 import type { MessageImage } from '@/foundation/records/chat-records'
 import { invalidateDisplayUrl, lookupDisplayUrl, preloadImage } from './display-url-cache'
 
@@ -46,7 +47,7 @@ export function useLightboxUrl(
   return {
     url,
     markBroken() {
-      if (image?.ref && url) invalidateDisplayUrl(image.ref.trim(), url)
+      if (image?.ref && url) invalidateDisplayUrl(imageCacheKey(image), url)
       setBroken({ index, times: retry + 1 })
     },
   }
@@ -73,7 +74,7 @@ async function resolveLightboxImageUrl(
   const known =
     seedUrl ||
     inlineImageDisplayUrl(image) ||
-    (image.ref?.trim() && !bypassPeek && lookupDisplayUrl(image.ref))
+    (image.ref?.trim() && !bypassPeek && lookupDisplayUrl(image))
   if (known) return known
   return getMediaDisplayResolver()
     .getDisplayUrl(image)
