@@ -49,10 +49,11 @@ export async function playPhone(page: Page): Promise<PlayedPhone> {
 /** As a phone's web view does, which shows its files in no frame. */
 async function serveFiles(files: DataFiles) {
   const server = createServer(async ({ url = '' }, response) => {
-    const path = decodeURI(url).replace(/^.*?\/files\//, '')
+    const path = decodeURI(url.replace(/\?.*/, '')).replace(/^.*?\/files\//, '')
     const content = await files.read(path).catch(() => null)
     response.writeHead(content ? 200 : 404, {
       'Content-Type': mimeTypeForPath(path) ?? 'application/octet-stream',
+      'Cache-Control': 'no-cache',
       'Content-Security-Policy': "sandbox; frame-ancestors 'none'",
     })
     response.end(content)

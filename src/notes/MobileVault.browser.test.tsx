@@ -454,6 +454,17 @@ test('a picture that other notes show is renamed once the user has said how', as
   expect(told).not.toHaveBeenCalled()
 })
 
+test('a picture that is drawn anew is shown so in the open note', async () => {
+  const drawing = (width: number) =>
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="10"/>`
+  const { vaultFS } = await openNotes({ 'Sales.md': '![[chart.svg]]', 'chart.svg': drawing(10) })
+  await row('Sales').click()
+  const shownWidth = () => (page.getByRole('img').element() as HTMLImageElement).naturalWidth
+  await expect.poll(shownWidth).toBe(10)
+  await vaultFS.writeFileText('chart.svg', drawing(20))
+  await expect.poll(shownWidth).toBe(20)
+})
+
 test('deleting a picture leaves the one of the same name that a note shows', async () => {
   const { texts } = await openNotes({
     'old/cat.png': 'x',

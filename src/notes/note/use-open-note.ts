@@ -3,6 +3,7 @@ import {
   useEffect,
   useLayoutEffect,
   useMemo,
+  useReducer,
   useRef,
   useState,
   useSyncExternalStore,
@@ -248,23 +249,26 @@ function useMediaResolver(
   const client = useClient()
   const urls = useMemo(() => new MediaUrls((path) => client.vaultGetMediaUrl(path)), [client])
 
+  /** How often a file that the note shows has changed. */
+  const [changes, countChange] = useReducer((count: number) => count + 1, 0)
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: each opening has URLs of its own
   useEffect(() => () => urls.release(), [urls, opening])
   useEffect(
     () =>
       client.onVaultFilesChanged((change) => {
-        for (const path of changedPaths(change)) urls.forget(path)
+        for (const path of changedPaths(change)) if (urls.forget(path)) countChange()
       }),
     [client, urls],
   )
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a picture that was missing may be there now
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a picture may have changed, or be there only now
   return useCallback(
     async (source: string): Promise<string | null> => {
       if (/^(https?:|data:image\/)/i.test(source)) return source
       const path = (await linked.latest()).embedded(source, notePath)
       return path === undefined ? null : urls.get(path)
     },
-    [urls, linked, linked.files, notePath],
+    [urls, linked, linked.files, notePath, changes],
   )
 }

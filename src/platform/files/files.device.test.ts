@@ -115,9 +115,14 @@ it('keeps the names on an iPhone letter by letter, and finds the files of the ve
   expect(await files.stat('Zoë')).toMatchObject({ name: 'Zoë', isDirectory: true })
 })
 
-it('gives the web view a URL of the file itself', async () => {
+it('gives the web view a URL of the file itself, and another one once it has changed', async () => {
   const files = await startApp(createDisk())
-  expect(await files.displayUrl('vault/my clip.mp4', 'video/mp4')).toBe(
-    '/_file_/data/user/0/app.orbel/files/vault/my%20clip.mp4',
-  )
+  const urls: string[] = []
+  for (const content of ['red', 'blue']) {
+    await files.write('vault/my chart.svg', content)
+    urls.push(await files.displayUrl('vault/my chart.svg', 'image/svg+xml'))
+  }
+  const path = '/_file_/data/user/0/app.orbel/files/vault/my%20chart.svg'
+  expect(urls.map((url) => url.split('?')[0])).toEqual([path, path])
+  expect(urls[0]).not.toBe(urls[1])
 })

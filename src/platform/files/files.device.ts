@@ -166,8 +166,10 @@ export function createDeviceFiles(
       if (!isDirectory) await place(copied, target)
     },
 
+    /** Under the same URL, a web view would go on showing the picture that the file held before. */
     async displayUrl(path) {
-      return toDisplayUrl(await fileUri(filesystem, path))
+      const { mtimeMs } = await stat(resolvePath(path))
+      return `${toDisplayUrl(await fileUri(filesystem, path))}?${mtimeMs}`
     },
   }
 }

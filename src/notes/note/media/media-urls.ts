@@ -24,13 +24,15 @@ export class MediaUrls {
     return url
   }
 
-  /** The file, or all in the folder, changed. What shows it already goes on with the old one. */
-  forget(path: string): void {
-    for (const [known, url] of this.urls) {
-      if (!isWithinVaultPath(known, path)) continue
+  /** The file, or all in the folder, changed. Says whether the note has asked for any of it. */
+  forget(path: string): boolean {
+    const changed = [...this.urls].filter(([known]) => isWithinVaultPath(known, path))
+    for (const [known, url] of changed) {
       this.urls.delete(known)
+      // It is on screen until the new one is there.
       this.outdated.push(url)
     }
+    return changed.length > 0
   }
 
   release(): void {
