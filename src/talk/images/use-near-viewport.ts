@@ -6,7 +6,7 @@ export function useInViewOnce(ref: RefObject<Element | null>): boolean {
   useEffect(() => {
     if (isNear || !ref.current) return
     const observer = new IntersectionObserver(
-      ([entry]) => entry?.isIntersecting && setIsNear(true),
+      (entries) => entries.some((entry) => entry.isIntersecting) && setIsNear(true),
       { scrollMargin: '100% 0px' },
     )
     observer.observe(ref.current)

@@ -120,8 +120,8 @@ function useIsNear(frame: React.RefObject<HTMLElement | null>): boolean {
     const element = frame.current
     if (!element) return
     const observer = new IntersectionObserver(
-      ([entry]) => {
-        const isClose = entry?.isIntersecting ?? false
+      (entries) => {
+        const isClose = entries.at(-1)?.isIntersecting ?? false
         setIsNear(isClose)
         if (!isClose) element.replaceChildren()
       },
