@@ -454,15 +454,26 @@ test('a picture that other notes show is renamed once the user has said how', as
   expect(told).not.toHaveBeenCalled()
 })
 
-test('a picture that is drawn anew is shown so in the open note', async () => {
-  const drawing = (width: number) =>
-    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="10"/>`
-  const { vaultFS } = await openNotes({ 'Sales.md': '![[chart.svg]]', 'chart.svg': drawing(10) })
+test('a picture that is drawn anew is shown so in the open note, read or written', async () => {
+  const drawing = async (width: number) => {
+    const canvas = Object.assign(document.createElement('canvas'), { width, height: 10 })
+    const picture = await new Promise<Blob | null>((done) => canvas.toBlob(done))
+    return new Uint8Array((await picture?.arrayBuffer()) ?? [])
+  }
+  const { vaultFS } = await openNotes({
+    'Sales.md': 'Sales\n\n![[chart.png]]\n\nEnd',
+    'chart.png': await drawing(10),
+  })
+  const shownWidth = () => document.querySelector<HTMLImageElement>('img[src]')?.naturalWidth
   await row('Sales').click()
-  const shownWidth = () => (page.getByRole('img').element() as HTMLImageElement).naturalWidth
   await expect.poll(shownWidth).toBe(10)
-  await vaultFS.writeFileText('chart.svg', drawing(20))
+  await vaultFS.writeFile('chart.png', await drawing(20))
   await expect.poll(shownWidth).toBe(20)
+  await button('Edit').click()
+  await expect.element(page.getByRole('textbox')).toBeVisible()
+  await expect.poll(shownWidth).toBe(20)
+  await vaultFS.writeFile('chart.png', await drawing(30))
+  await expect.poll(shownWidth).toBe(30)
 })
 
 test('deleting a picture leaves the one of the same name that a note shows', async () => {

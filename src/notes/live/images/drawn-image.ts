@@ -51,5 +51,17 @@ export function loadImage(wrapper: HTMLElement, view: EditorView): void {
   }, showMissing)
 }
 
+/** The file may hold another picture now; until that is found, what is shown stays. */
+export function renewImage(wrapper: HTMLElement, view: EditorView): void {
+  const image = wrapper.querySelector('img')
+  const resolver = view.state.facet(imageResolverFacet)
+  resolver?.(wrapper.dataset.src ?? '').then(
+    (url) => {
+      if (image && url && image.getAttribute('src') !== url) image.src = url
+    },
+    () => {},
+  )
+}
+
 export const isImageMissing = (wrapper: HTMLElement) =>
   wrapper.querySelector('.cm-image-missing') !== null

@@ -3,7 +3,7 @@ import { belongsToInputMethod } from '@/foundation/layout/input-method'
 import { makeEditable } from '../elements'
 import type { ImageResolver } from '../live-state'
 import { announceContextMenu } from '../widget-events'
-import { imageWrapper, isImageMissing, loadImage } from './drawn-image'
+import { imageWrapper, isImageMissing, loadImage, renewImage } from './drawn-image'
 import { type DrawnPicture, imageMarkdownAt } from './image-markdown'
 
 /**
@@ -52,11 +52,14 @@ export class ImagePreviewWidget extends WidgetType {
     return wrapper
   }
 
-  /** What has been loaded stays; what was missing may have been found meanwhile. */
+  /** What was missing may have been found meanwhile, and what is shown may have changed. */
   override updateDOM(wrapper: HTMLElement, view: EditorView, from: ImagePreviewWidget): boolean {
     if (from.picture.markdown !== this.picture.markdown) return false
     wrapper.classList.toggle('cm-image-selected', this.isSelected)
-    if (from.resolver !== this.resolver && isImageMissing(wrapper)) loadImage(wrapper, view)
+    if (from.resolver !== this.resolver) {
+      if (isImageMissing(wrapper)) loadImage(wrapper, view)
+      else renewImage(wrapper, view)
+    }
     return true
   }
 
