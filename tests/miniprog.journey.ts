@@ -325,6 +325,34 @@ test('a program that is rewritten asks before it opens, and its old page goes on
   await expect(diary.getByText('Read.', { exact: true })).toBeVisible()
 })
 
+test('a page that could not read its data yet writes over none of it', async ({ page, server }) => {
+  const service = serviceOf(await signInTo(server, { deviceId: 'other-device' }))
+  const name = 'books.json'
+  const content = `<button onclick="add()">Add</button><output></output><script>
+    let books
+    const tell = ({ code }) => { document.querySelector('output').textContent = code }
+    const read = async () => { books = await orbel.call('data.read', { name: '${name}' }) }
+    const add = () => orbel
+      .call('data.write', { name: '${name}', value: [...(books ?? []), 'Emma'], before: books })
+      .catch(tell)
+    read().catch(tell)</script>`
+  await service.import(packageOf({ ...smallProgram('Books'), 'pages/main.html': content }))
+  await service.call('books', 'data.write', { name, value: ['Dune'] })
+  const stored = async () => (await service.call('books', 'data.read', { name })).data.value
+  await signIn(page)
+  server.faults.add({ path: '/api/client/miniapp/apps/books/call', status: 503 })
+  const books = await openProgram(page, 'Books')
+  await expect(books.locator('output')).not.toBeEmpty()
+  await books.getByRole('button', { name: 'Add' }).tap()
+  await expect(books.getByText('CHANGED')).toBeVisible()
+  expect(await stored()).toEqual(['Dune'])
+
+  // Where there is none, the first entry is written all the same.
+  await service.call('books', 'data.delete', { name })
+  await books.getByRole('button', { name: 'Add' }).tap()
+  await expect.poll(stored).toEqual(['Emma'])
+})
+
 test('a page gets all its answers, and can be left while it asks without end', async ({
   page,
   server,

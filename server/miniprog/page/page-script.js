@@ -55,6 +55,25 @@
     })
   }
 
+  /** Of each file that the page has asked for: whether it has come. */
+  const isKnown = new Map()
+
+  /**
+   * Until then, `before` is `undefined` in a page that tells what it has read. That would get lost on the
+   * way, and the page write over all that is there. So it says that it knows of nothing there.
+   */
+  async function callKnowingData(method, params, ...more) {
+    if (method !== 'data.read' && method !== 'data.write') return call(method, params, ...more)
+    const given = { ...params }
+    const { name, before } = given
+    if (method === 'data.read') isKnown.set(name, isKnown.get(name) ?? false)
+    else if ('before' in given && before === undefined && isKnown.get(name) === false)
+      given.before = null
+    const value = await call(method, given, ...more)
+    isKnown.set(name, true)
+    return value
+  }
+
   addEventListener('message', ({ source, data }) => {
     if (source !== app) return
     if (data.type === 'lifecycle') for (const listener of showListeners) listener()
@@ -176,7 +195,7 @@
 
   window.orbel = Object.freeze({
     env: Object.freeze(env),
-    call: knowingNotes(call),
+    call: knowingNotes(callKnowingData),
     /** The text in the user's language. */
     t,
     /** Called whenever the user comes back to the page. */
