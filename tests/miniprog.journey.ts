@@ -80,6 +80,11 @@ test('habits are ticked, and the week goes into the notes once the user allows i
   await habits.getByRole('button', { name: 'Write this week down now' }).tap()
   await answerProgram(page, 'Deny')
   await expect(page.getByText('Your notes stay as they are.')).toBeVisible()
+  // What is to be written on Sunday needs the folder as well, and then nobody could be asked.
+  const sundays = habits.getByLabel('Every Sunday')
+  await sundays.tap()
+  await answerProgram(page, 'Deny')
+  await expect(sundays).not.toBeChecked()
   await habits.getByRole('button', { name: 'Write this week down now' }).tap()
   await answerProgram(page, 'Allow')
   await expect(page.getByText(/Written to Journal/)).toBeVisible()

@@ -79,6 +79,7 @@ test('a program that gives values of the wrong kind hears what is wrong with the
     ['net.request', { url, headers: { Key: 'a\nHost: b' } }, /"Key"/],
     ['net.request', { url, headers: { host: 'elsewhere.test' } }, /"host"/],
     ['net.request', { url: 'https://%@rates.orbel.test/' }, /malformed/],
+    ['timer.remove', { job: 'week' }, /"name"/],
   ] as const) {
     expect(await service.call('careless', method, params)).toMatchObject({
       status: 400,
@@ -188,6 +189,9 @@ test('timers come due in their zone, and none comes too often', async () => {
   expect(data.refresh).toEqual(['timers'])
   const hour = { timeZone: 'Europe/Berlin', hour: 'numeric', hourCycle: 'h23' } as const
   expect(new Date(data.value.nextRunAt).toLocaleTimeString('en', hour)).toBe('08')
+  // The user has removed it in the settings; the program's own switch can be turned off all the same.
+  await service.send('DELETE', '/apps/ticker/timers?name=t')
+  expect((await service.call('ticker', 'timer.remove', { name: 't' })).status).toBe(200)
 })
 
 test('a task asks the user, stops at its budget, and goes on when it gets more', async () => {

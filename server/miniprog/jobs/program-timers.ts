@@ -1,11 +1,10 @@
 import { Cron } from 'croner'
-import { asText, nonEmptyTrimmed, oneOf } from '@/foundation/values/json-values'
+import { nonEmptyTrimmed, oneOf } from '@/foundation/values/json-values'
 import type { MiniprogTimer } from '@/miniprog/service/records'
 import type { Account } from '../../account/accounts'
-import { ApiError } from '../../core/api-error'
 import type { ServerCore } from '../../core/server-core'
 import { dataFolderIn } from '../calls/data-folder'
-import { invalid, type ProgramCall } from '../calls/program-call'
+import { invalid, type ProgramCall, textParam } from '../calls/program-call'
 import type { ProgramCalls } from '../calls/program-calls'
 import { isAgreedTo, requireCapability } from '../program/agreements'
 import { PROGRAM_DATA, type Program, type ProgramStore } from '../program/program-store'
@@ -35,8 +34,8 @@ export class ProgramTimers {
       value: this.set(call, { tz: call.tz, ...call.params }),
       refresh: ['timers'],
     }))
-    calls.add('timer.remove', ({ program, params }) => {
-      this.remove(program, asText(params.name) ?? '')
+    calls.add('timer.remove', (call) => {
+      this.remove(call.program, textParam(call, 'name').trim())
       return { value: null, refresh: ['timers'] }
     })
     core.state.repeat(LOOK_EVERY_MS, () => this.runDue())
@@ -68,11 +67,9 @@ export class ProgramTimers {
     return timer
   }
 
+  /** One that is gone already, by the user's hand, is no failure: the program's own switch would stay on. */
   remove(program: Program, name: string): void {
     const { record } = program
-    if (!record.timers.some((timer) => timer.name === name)) {
-      throw new ApiError(404, `There is no timer "${name}"`, 'NOT_FOUND')
-    }
     record.timers = record.timers.filter((timer) => timer.name !== name)
     program.save()
   }
