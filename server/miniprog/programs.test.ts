@@ -195,7 +195,7 @@ test('timers come due in their zone, and none comes too often', async () => {
 })
 
 test('a task asks the user, stops at its budget, and goes on when it gets more', async () => {
-  const permissions = { task: { reason: 'x' } }
+  const permissions = { task: { reason: 'x' }, timer: { reason: 'x' } }
   await service.import(packageOf(smallProgram('Tasks', { permissions })))
   await service.agree('tasks')
   const start = () =>
@@ -203,9 +203,13 @@ test('a task asks the user, stops at its budget, and goes on when it gets more',
       goal: 'Find the opening hours of Louvre, Paris.',
       maxSteps: 1,
     })
+  const daily = { name: 'daily', cron: '0 8 * * *', goal: 'Find opening hours.' }
+  const startDaily = () => service.call('tasks', 'timer.set', daily)
   expect((await start()).data.code).toBe('ORBEL_REQUIRED')
+  expect((await startDaily()).data.code).toBe('ORBEL_REQUIRED')
   const { data: settings } = await service.send('GET', '/apps/tasks/settings')
   await service.send('PUT', '/apps/tasks/settings', { orbelId: settings.orbels[0].id })
+  expect((await startDaily()).data.value).toMatchObject(daily)
   const { data: started } = await start()
   const { runId } = started.event
 

@@ -24,11 +24,14 @@ afterEach(() => {
 
 test('each timer runs once when it is due, and a slow one holds up no other program', async () => {
   const programs = new ProgramStore(state)
-  const { 'manifest.json': manifest } = smallProgram('Clock', { permissions: { timer: {} } })
+  const { 'manifest.json': manifest } = smallProgram('Clock', {
+    permissions: { timer: {}, task: {} },
+  })
   const install = (id: string) => {
     programs.filesOf(id).write('miniprog/clock/manifest.json', JSON.stringify(manifest))
     const program = programs.get(id, 'clock')
     confirmHost(program, 'web', program.updatedAt)
+    program.record.orbelId = 'ada'
     return program
   }
   const program = install('ann')

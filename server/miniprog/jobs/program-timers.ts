@@ -8,6 +8,7 @@ import { invalid, type ProgramCall, textParam } from '../calls/program-call'
 import type { ProgramCalls } from '../calls/program-calls'
 import { isAgreedTo, requireCapability } from '../program/agreements'
 import { PROGRAM_DATA, type Program, type ProgramStore } from '../program/program-store'
+import { requireOrbel } from '../tasks/program-tasks'
 
 const MAX_TIMERS = 20
 /** Nobody's program may keep the server busy. */
@@ -58,6 +59,8 @@ export class ProgramTimers {
     if (kind === 'job' ? !job || program.job(job) === undefined : !goal) {
       throw invalid(kind === 'job' ? '"job" must name a file in jobs/' : '"goal" is missing')
     }
+    // When it comes due, nobody is there to choose one.
+    if (kind === 'task') requireOrbel(caller)
     const others = record.timers.filter((timer) => timer.name !== name)
     if (others.length >= MAX_TIMERS) throw invalid(`A program can have ${MAX_TIMERS} timers`)
     checkSchedule(cron, tz)

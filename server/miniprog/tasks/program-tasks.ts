@@ -32,6 +32,14 @@ interface StoredRun extends MiniprogTaskRun {
   changes: number
 }
 
+/** The one that works for the program; the user has to choose it. */
+export function requireOrbel(caller: Pick<ProgramCall, 'program' | 'version'>): string {
+  requireCapability(caller, 'task')
+  const { orbelId } = caller.program.record
+  if (orbelId) return orbelId
+  throw new ApiError(409, 'Choose an executing orbel first', 'ORBEL_REQUIRED')
+}
+
 /** Longer work of agents for mini programs, each with a budget and a conversation of its own. */
 export class ProgramTasks {
   constructor(
@@ -59,11 +67,7 @@ export class ProgramTasks {
 
   start(call: ProgramCall, origin?: string): StoredRun {
     const { account, program, params, language } = call
-    requireCapability(call, 'task')
-    const { orbelId } = program.record
-    if (!orbelId) {
-      throw new ApiError(409, 'Choose an executing orbel first', 'ORBEL_REQUIRED')
-    }
+    const orbelId = requireOrbel(call)
     const goal = textParam(call, 'goal')
     const exclusive = nonEmptyTrimmed(params.exclusive)
     const running = this.list(account, program.pkg).filter((run) => !isTaskOver(run))
