@@ -60,7 +60,7 @@ interface ProgramRecord {
   secretBindings: Record<string, string>
   timers: MiniprogTimer[]
   jobRuns: MiniprogJobRun[]
-  /** Of the notes that it wrote last: marks of the text as it was stored, and as it was asked for. */
+  /** For each note that it wrote lately: a mark of the text that was stored, and of the one it had sent. */
   written?: Record<string, [stored: string, asked: string]>
   /** Neither the user's own programs have it nor those that came with the account. */
   origin?: Origin
@@ -166,6 +166,8 @@ export class ProgramStore {
     if (!keepData) files.remove(`${PROGRAM_DATA}/${pkg}`)
     const name = recordName(accountId, pkg)
     this.state.remove(name)
+    // A job may still be at work, and goes by this.
+    Object.assign(record, { grants: [], agreements: [] })
     // Another publisher's program must not find the data.
     const { origin } = record
     if (keepData) this.state.record(name, () => ({ ...newProgramRecord(), origin })).save()
