@@ -53,6 +53,16 @@ test('an orbel hands its computer over: the user clicks, types Chinese and hands
   await expect.poll(picture).toContain('渡船A▏')
   expect(picture()).not.toContain('du chuan')
 
+  // What a phone's keyboard still makes a word of belongs to the field before the tap.
+  await keyboard.send('Input.imeSetComposition', {
+    text: 'Mei',
+    selectionStart: 3,
+    selectionEnd: 3,
+  })
+  await page.touchscreen.tap(x, y)
+  await expect.poll(picture).toMatch(/渡船AMei▏.*Last input: up left/s)
+  await expect(page.locator('.m-live-overlay.is-typing')).toBeVisible()
+
   await button(page, 'You are in control Hand back').tap()
   await expect(page.getByRole('button', { name: 'Tap to take over' })).toBeAttached()
   await page.keyboard.press('b')
@@ -60,8 +70,8 @@ test('an orbel hands its computer over: the user clicks, types Chinese and hands
   await page.touchscreen.tap(x, y)
   await page.touchscreen.tap(x, y)
   await expect(button(page, 'You are in control Hand back')).toBeVisible()
-  expect(picture()).toContain('Booked: 1')
-  expect(picture()).toContain('渡船A▏')
+  expect(picture()).toContain('Booked: 2')
+  expect(picture()).toContain('渡船AMei▏')
 
   await page.goBack()
   await expect(page.getByRole('dialog', { name: 'Cloud desktop' })).toBeHidden()

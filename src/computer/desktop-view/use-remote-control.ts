@@ -56,6 +56,13 @@ export function useRemoteControl(
     session.store.set({ hasControl: false })
   }
 
+  /** Letters that a keyboard still makes a word of belong to where the user typed them, not to the next place. */
+  const finishWord = () => {
+    if (!field.current?.value) return
+    field.current.blur()
+    field.current.focus()
+  }
+
   const placeOf = (event: { clientX: number; clientY: number }) => {
     const video = picture.current?.querySelector('video')
     const frame = (video ?? picture.current)?.getBoundingClientRect()
@@ -90,6 +97,7 @@ export function useRemoteControl(
     if (!isInteractive || !event.isPrimary) return
     if (t === 'down') {
       event.preventDefault()
+      finishWord()
       if (!isTouch.current) field.current?.focus()
       event.currentTarget.setPointerCapture(event.pointerId)
     }
