@@ -4,7 +4,14 @@ import { keysymForKey } from './keysyms'
 
 type KeyPress = Pick<
   KeyboardEvent,
-  'key' | 'code' | 'keyCode' | 'isComposing' | 'preventDefault' | 'stopPropagation'
+  | 'key'
+  | 'code'
+  | 'keyCode'
+  | 'isComposing'
+  | 'ctrlKey'
+  | 'altKey'
+  | 'preventDefault'
+  | 'stopPropagation'
 >
 
 /**
@@ -22,10 +29,15 @@ export class KeyboardInput {
     if (belongsToInputMethod(event)) return
     const { code, key } = event
     const keysym = keysymForKey(key)
+    const isSign = [...key].length === 1
+    // AltGr makes "@" in Germany. Windows tells of it as Control and Alt, which would make a shortcut of the
+    // sign. That itself knows what is held.
+    if (isSign && !event.ctrlKey) this.release('Control_L')
+    if (isSign && !event.altKey) this.release('Alt_L')
     if (keysym) {
       this.held.set(code || keysym, keysym)
       this.send({ t: 'key', key: keysym, down: true })
-    } else if ([...key].length === 1) {
+    } else if (isSign) {
       this.send({ t: 'text', text: key })
     } else return
     event.preventDefault()
@@ -48,9 +60,12 @@ export class KeyboardInput {
     if (text) this.send({ t: 'text', text })
   }
 
-  /** Lets every held key go. */
-  release(): void {
-    for (const key of this.held.values()) this.send({ t: 'key', key, down: false })
-    this.held.clear()
+  /** Lets every held key go, or only this one. */
+  release(keysym?: string): void {
+    for (const [name, key] of this.held) {
+      if (keysym && key !== keysym) continue
+      this.held.delete(name)
+      this.send({ t: 'key', key, down: false })
+    }
   }
 }

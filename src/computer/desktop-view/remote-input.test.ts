@@ -94,6 +94,20 @@ it('keys are told as keys, other signs as text, and nothing stays held', () => {
   ])
 })
 
+it('a sign made with AltGr is no shortcut, though Windows tells of Control; with Control it is one', () => {
+  const keyboard = new KeyboardInput(send)
+  keyboard.down(press('Control', { code: 'ControlLeft', ctrlKey: true }))
+  keyboard.down(press('AltGraph', { code: 'AltRight', ctrlKey: true }))
+  keyboard.down(press('[', { code: 'Digit8', ctrlKey: true }))
+  keyboard.down(press('@', { code: 'KeyQ' }))
+  expect(sent).toEqual([
+    { t: 'key', key: 'Control_L', down: true },
+    { t: 'key', key: 'bracketleft', down: true },
+    { t: 'key', key: 'Control_L', down: false },
+    { t: 'key', key: 'at', down: true },
+  ])
+})
+
 it('the input comes back after a loss, as soon as the server lets it, but not to a screen that is gone', () => {
   const sockets: { url: string; onclose: (event: object) => void }[] = []
   vi.stubGlobal(
