@@ -61,7 +61,11 @@ export async function startPicturePlayer(
     counted.bytes += svg.length
     void draw(svg).catch(() => undefined)
   }
-  socket.onclose = () => isStopped || onState('error', 'disconnected')
+  socket.onclose = () => {
+    if (isStopped) return
+    stop()
+    onState('error', 'disconnected')
+  }
 
   const timer = setInterval(() => {
     if (socket.readyState !== WebSocket.OPEN) return
@@ -77,14 +81,12 @@ export async function startPicturePlayer(
     Object.assign(counted, { frames: 0, bytes: 0 })
   }, STATS_MS)
 
-  return {
-    async stop() {
-      if (isStopped) return
-      isStopped = true
-      clearInterval(timer)
-      clearTimeout(stale)
-      socket.close()
-      video.remove()
-    },
+  function stop(): void {
+    isStopped = true
+    clearInterval(timer)
+    clearTimeout(stale)
+    socket.close()
+    video.remove()
   }
+  return { stop: async () => stop() }
 }
