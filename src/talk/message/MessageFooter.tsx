@@ -43,7 +43,7 @@ export function MessageFooter({
   return (
     <footer className="m-message-footer">
       <span className="m-message-facts">
-        <MessageFooterLine origin={origin.filter(Boolean).join(' · ')} time={time} />
+        <MessageFooterLine origin={origin} time={time} />
       </span>
       {onStop && (
         <MessageAction label={stopLabel} onPress={onStop}>
@@ -141,16 +141,19 @@ function MessageAction({
   )
 }
 
-function MessageFooterLine({
-  origin,
-  time,
-}: { origin: string } & Pick<MessageFooterProps, 'time'>) {
+function MessageFooterLine({ origin, time }: Pick<MessageFooterProps, 'origin' | 'time'>) {
   const { smart } = useTimeFormat()
+  const facts = origin.filter(Boolean)
   const shownTime = time ? smart(time) : ''
   return (
     <>
-      {origin && <span className="m-message-origin">{origin}</span>}
-      {origin && shownTime ? ` · ${shownTime}` : shownTime}
+      {facts.map((fact, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: an orbel may be called like its model
+        <span key={at} className="m-message-origin">
+          {at > 0 ? ` · ${fact}` : fact}
+        </span>
+      ))}
+      {facts.length > 0 && shownTime ? ` · ${shownTime}` : shownTime}
     </>
   )
 }

@@ -83,6 +83,15 @@ test.each<[string, Partial<ChatMessage>, string]>([
   await expect.element(page.getByText(facts, { exact: true })).toBeVisible()
 })
 
+test('a long model name is cut before the cost of a reply', async () => {
+  await show({
+    modelId: 'swift-with-a-name-too-long-for-the-width-of-any-phone',
+    consumedCredits: 0.5,
+  })
+  const cost = page.getByText('· 0.50 credits used', { exact: true }).element()
+  expect(cost.scrollWidth).toBe(cost.clientWidth)
+})
+
 test.each<[string, Partial<MessageRowProps>, string]>([
   ['otherwise', {}, 'Orbel is typing'],
   ['while the chat is prepared', { isPreparing: true }, 'Preparing the chat…'],
