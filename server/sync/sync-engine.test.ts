@@ -547,6 +547,27 @@ describe('an app that is killed before it hears of what the server has done', ()
     expect(await notesOf(phone)).toEqual(notes)
     expect(onServer()).toEqual(notes)
   })
+
+  it('tells the server of no deletion that a full disk could not take down', async () => {
+    const notes = { 'a.md': 'A', 'b.md': 'B' }
+    const phone = await world.startDevice('phone', { notes })
+    await world.time.run(1.5 * MINUTE)
+    phone.isDiskFull = true
+    const { sync } = phone
+    await act(sync.vaultFS.deleteFile('a.md'))
+    sync.noteLocalPathRemoved('a.md', false)
+    sync.syncNowAfterLocalDelete()
+    await world.time.run(10 * SECOND)
+    expect(sync.getStatus().lastError).toBe('[Delete failed: a.md] No space left on device')
+
+    await phone.writeToDisk('a.md', 'A')
+    phone.kill()
+    phone.isDiskFull = false
+    phone.start()
+    await world.time.run(3 * MINUTE)
+    expect(await notesOf(phone)).toEqual(notes)
+    expect(onServer()).toEqual(notes)
+  })
 })
 
 it('sends a photo over a slow line from an iPhone, which tells nothing of it before the end', async () => {

@@ -73,6 +73,8 @@ export async function deleteRemoteStep(
 ): Promise<RemoteVersion | undefined> {
   // The user may have put it back.
   if (await run.vaultFS.exists(path)) return undefined
+  // After the next start, one that could not be written down would seem to be another device's.
+  if (run.metadata.saveError) throw run.metadata.saveError
   try {
     await performDelete(run, path, versionId)
   } catch (error) {

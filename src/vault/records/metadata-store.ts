@@ -31,6 +31,8 @@ const SHORTEST_REST_MS = 3000
 
 /** What the sync knows about every path between cycles and starts, in one file for each account. */
 export class SyncMetadataStore {
+  /** Why the last write failed, as on a full disk; nothing when it did not. */
+  saveError: unknown
   private db: SyncMetadataDocument = { vaults: {} }
   private begunUploads: BegunUploads
   /** Where `db` is kept; unknown until it has been read. */
@@ -315,6 +317,7 @@ export class SyncMetadataStore {
       const arrived = [...unsavedArrivals]
       try {
         await writeDataTextFile(filePath, JSON.stringify(db), this.files)
+        this.saveError = undefined
         forgetSettled()
         for (const [path, versionId] of arrived) {
           if (unsavedArrivals.get(path) === versionId) unsavedArrivals.delete(path)
@@ -322,6 +325,7 @@ export class SyncMetadataStore {
         return true
       } catch (error) {
         console.warn('[sync-metadata] save failed:', error)
+        this.saveError = error
         return false
       }
     }
