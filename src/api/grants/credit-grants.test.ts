@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { answerFetch, TEST_AUTH } from '../http/fetch.stub'
 import {
   type CreditGrantOffer,
@@ -9,7 +9,7 @@ import {
   removeCreditGrantFromList,
   sortCreditGrants,
 } from './credit-grant-records'
-import { fetchCreditGrants } from './credit-grants'
+import { fetchCreditGrants, postCreditGrantClaim } from './credit-grants'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -73,4 +73,17 @@ test('a refused list is unknown, not empty, and so is the page of a proxy', asyn
   answerFetch([500, { items: [] }], [200, '<html>'])
   expect(await fetchCreditGrants(TEST_AUTH)).toBeNull()
   await expect(fetchCreditGrants(TEST_AUTH)).rejects.toThrow('non-JSON')
+})
+
+test('nobody waits for ever for the answer to a claim', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  vi.stubGlobal(
+    'fetch',
+    (_: string, { signal }: { signal?: AbortSignal }) =>
+      new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason))),
+  )
+  const claim = expect(postCreditGrantClaim(TEST_AUTH, 'g1')).rejects.toThrow('timed out')
+  await vi.advanceTimersByTimeAsync(60_000)
+  await claim
 })

@@ -38,6 +38,9 @@ export async function fetchCreditGrantDetail(
   return ok ? normalizeCreditGrantDetail(data) : null
 }
 
+/** A silent server must not hold the user, whom nothing lets out of the dialog meanwhile. */
+const CLAIM_LIMIT_MS = 60_000
+
 export async function postCreditGrantClaim(
   auth: CloudAuth,
   id: string,
@@ -46,6 +49,7 @@ export async function postCreditGrantClaim(
     method: 'POST',
     url: grantsUrl(auth, id, '/claim'),
     headers: cloudAuthHeaders(auth),
+    timeLimitMs: CLAIM_LIMIT_MS,
   })
   return normalizeCreditGrantClaim(data, status)
 }
