@@ -38,7 +38,7 @@ export function SyncStatsCard({ stats }: { stats: SyncStats }) {
   ]
 
   return (
-    <Section title={t('settings.vault.dev_stats')} note={since}>
+    <Section title={`${t('settings.vault.dev_stats')} · ${since}`}>
       <dl className="m-settings-stats">
         {cells.map(({ label, value, detail }) => (
           <div key={label}>

@@ -8,7 +8,7 @@ export const SECRETS_TEXTS = {
   ],
   'settings.cloud_secrets.cloud_only': [
     'These cloud vault secrets are for cloud Orbels. Local Orbels use secret.request (device secure storage) instead.',
-    '这里的密钥只供云端奥贝使用。本地奥贝通过 secret.request 使用本机的安全存储。',
+    '这里的密钥只供云端奥贝使用。本地奥贝使用本机的安全存储。',
   ],
   'settings.cloud_secrets.sign_in': [
     'Sign in to manage the secrets your cloud Orbels use.',

@@ -126,7 +126,7 @@ export function WechatConnectorPanel({
         </div>
       )}
       {!sign.login && enabled && !connector && (
-        <p className="m-section-note">{t('im.wechat.requirements')}</p>
+        <p className="m-connector-intro">{t('im.wechat.requirements')}</p>
       )}
     </>
   )
