@@ -4,6 +4,7 @@ import { chromiumPath, QUIET_CHROMIUM_FLAGS } from './scripts/chromium.mjs'
 export default defineConfig({
   testDir: 'tests',
   testMatch: '**/*.journey.ts',
+  globalSetup: './scripts/journey-pages.mjs',
   fullyParallel: true,
   workers: 4,
   // For machines that are busy with other work: a quiet one needs a tenth of it.

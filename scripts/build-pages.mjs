@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { runQuietly } from './run.mjs'
 
@@ -30,21 +30,28 @@ function fingerprint() {
   return hash.digest('hex')
 }
 
-/** Builds the local server's pages unless they stand there already, made from these very sources. */
-export async function buildPages() {
-  const wanted = fingerprint()
-  if (existsSync(MARK) && readFileSync(MARK, 'utf8') === wanted) return
+const areBuiltFrom = (sources) => existsSync(MARK) && readFileSync(MARK, 'utf8') === sources
+
+async function build(folder, ...options) {
   console.log('Building the app …')
-  const { code, output } = await runQuietly('vite', [
-    'build',
-    '--outDir',
-    FOLDER,
-    '--logLevel',
-    'warn',
-  ])
+  const args = ['build', '--outDir', folder, '--logLevel', 'warn', ...options]
+  const { code, output } = await runQuietly('vite', args)
   if (code !== 0) {
     console.error(output)
     process.exit(1)
   }
-  writeFileSync(MARK, wanted)
+}
+
+/** Builds the local server's pages unless they stand there already, made from these very sources. */
+export async function buildPages() {
+  const sources = fingerprint()
+  if (areBuiltFrom(sources)) return
+  await build(FOLDER)
+  writeFileSync(MARK, sources)
+}
+
+/** The same pages in a folder that nobody else writes to; so it may be filled beside another build. */
+export async function buildOwnPages(folder) {
+  if (areBuiltFrom(fingerprint())) cpSync(FOLDER, folder, { recursive: true })
+  else await build(folder, '--bypass-lock')
 }

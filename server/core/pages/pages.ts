@@ -4,7 +4,7 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import { compress } from 'hono/compress'
 import type { OpenRoutes } from '../server-core'
 
-const FOLDER = '.cache/pages'
+const FOLDER = process.env.ORBEL_PAGES ?? '.cache/pages'
 const START_PAGE = `${FOLDER}/index.html`
 const NOT_BUILT = 'The pages are not built yet. Start the server with "npm start".'
 
