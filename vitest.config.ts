@@ -60,7 +60,7 @@ export default mergeConfig(
           },
           test: {
             name: 'browser',
-            include: ['src/**/*.browser.test.{ts,tsx}'],
+            include: ['src/**/*.browser.test.ts', 'src/**/*.test.tsx'],
             browser: {
               enabled: true,
               headless: true,

@@ -1,5 +1,5 @@
-// Types, lint and unit tests: the habit while working. `npm run check -- src/vault src/api` reports
-// those folders only, with the tests of them that stand elsewhere.
+// Types, lint and unit tests: the habit while working. `npm run check -- src/vault src/api` lints and
+// tests those folders only, with the tests of them that stand elsewhere.
 
 import { relative } from 'node:path'
 import { wrongImports } from './folder-order.mjs'
@@ -31,11 +31,7 @@ const furtherTests = Object.keys(TESTED_ELSEWHERE).filter((tests) =>
   TESTED_ELSEWHERE[tests].some(isChecked),
 )
 
-function isAskedFor(error) {
-  const isElsewhere = /^\S+\(\d+,\d+\)/.test(error)
-  return !isElsewhere || folders.length === 0 || folders.some((folder) => error.startsWith(folder))
-}
-
+/** Everywhere: a change in one folder breaks the types of others. */
 async function checkTypes() {
   const results = await Promise.all(
     ['tsconfig.json', 'tsconfig.node.json'].map((project) =>
@@ -44,7 +40,7 @@ async function checkTypes() {
   )
   const errors = results
     .flatMap((result) => result.output.split(/\n(?=\S)/))
-    .filter((error) => error.trim() && isAskedFor(error))
+    .filter((error) => error.trim())
   for (const error of new Set(errors)) console.error(error.trimEnd())
   return errors.length === 0
 }
@@ -57,7 +53,7 @@ const lintAndFormat = async () =>
   ])) === 0
 
 function folderOrder() {
-  const wrong = wrongImports().filter(isAskedFor)
+  const wrong = wrongImports()
   for (const line of wrong) console.error(line)
   return wrong.length === 0
 }

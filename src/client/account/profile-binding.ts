@@ -18,7 +18,7 @@ const PERMISSION_RULES_KEY = 'orbel_mobile_permissions'
 /** Choices made before anybody signed in; the first account on the device takes them over. */
 const ADOPTED_KEYS = [...Object.values(APPEARANCE_KEYS), CHAT_SETTINGS_KEY, PERMISSION_RULES_KEY]
 
-const SYNC_OFF: VaultSyncSettings = {
+const SYNC_OFF: Required<VaultSyncSettings> = {
   syncEnabled: false,
   privateSyncEnabled: false,
   allowCellularSync: false,
@@ -125,7 +125,7 @@ export function profileBinding(parts: ProfileParts) {
     },
 
     async setVaultSettings({ syncEnabled, privateSyncEnabled, allowCellularSync }) {
-      const settings: VaultSyncSettings = {
+      const settings: Required<VaultSyncSettings> = {
         syncEnabled,
         privateSyncEnabled,
         allowCellularSync: allowCellularSync === true,
