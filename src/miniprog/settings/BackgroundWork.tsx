@@ -42,7 +42,7 @@ export function TimerList({ timers, busy, onRemove, t }: TimerListProps) {
               ]
                 .filter(Boolean)
                 .join(' · ')}
-              {run.lastError && <span className="m-settings-error">{run.lastError}</span>}
+              {run.lastError && <span className="m-background-error">{run.lastError}</span>}
             </>
           }
           end={
@@ -85,7 +85,7 @@ export function JobRunList({ runs, t }: { runs: MiniprogJobRun[]; t: MiniprogTra
               {t(`miniprog.job.status.${run.status}`)}
             </span>
           </summary>
-          {run.error && <p className="m-settings-error">{run.error}</p>}
+          {run.error && <p className="m-background-error">{run.error}</p>}
           {[run.resultPreview, run.logs?.join('\n')].map(
             (text, index) =>
               text && (

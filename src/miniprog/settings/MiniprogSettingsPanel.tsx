@@ -243,7 +243,7 @@ function BackupSchedule({
         detail={
           <>
             {facts.filter(Boolean).join(' · ')}
-            {lastError && <span className="m-settings-error">{lastError}</span>}
+            {lastError && <span className="m-background-error">{lastError}</span>}
           </>
         }
         disabled={busy}
