@@ -239,7 +239,7 @@ const addStep = (task: BackgroundTask, step: string) => {
   task.steps = [...(task.steps ?? []), step]
 }
 
-/** What its agent works with is for the agent alone. */
+/** Without the instructions and steps, which only the task's agent reads. */
 const forDevices = ({ instructions: _, steps: __, ...job }: BackgroundTask): CloudJob => job
 
 function wordsFor({ instructions, steps }: BackgroundTask): string {

@@ -25,7 +25,7 @@ interface BoundComputerEvents {
   /** The computers that are there. */
   onPresence: (hosts: HarnessHost[]) => void
   onCatalog: (catalog: HarnessCatalog) => void
-  /** Once, until the computer is there again. */
+  /** Told once, until the computer is back or the user tries it again. */
   onOffline: (computerId: string, name: string) => void
   /** `isOther`: than the one that was bound last. */
   onBound: (isOther: boolean) => void
@@ -224,7 +224,7 @@ export class BoundComputer {
     const isOpenQuestion = error instanceof HarnessRequestError && !isRefusal(error)
     const before = this.subscribedHostId
     if (before && before !== computerId && this.preferredHostId === computerId) {
-      // The user still has the one before them.
+      // The screen still shows the computer from before.
       this.preferredHostId = before
       if (isOpenQuestion) this.boundDeviceId = null
       else this.rebindPreferred()

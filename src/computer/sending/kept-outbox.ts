@@ -23,7 +23,7 @@ const withoutPreviews = (outbox: readonly OutgoingTurn[]): OutgoingTurn[] =>
 export const keptFromFiles = (outbox: readonly OutgoingTurn[]): OutgoingTurn[] =>
   withoutPreviews(outbox.filter((turn) => !isHarmless(turn)))
 
-/** By file: ends the following of the last screen. */
+/** For each file, how to stop following the screen that it was kept for last. */
 const stopFollowing = new Map<string, () => void>()
 
 /**

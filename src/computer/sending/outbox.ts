@@ -44,7 +44,7 @@ interface Outbox {
 export const findInOutbox = ({ store }: Outbox, intentId: string): OutgoingTurn | undefined =>
   store.get().outbox.find((turn) => turn.intentId === intentId)
 
-/** No answer to it is due at any moment. */
+/** Not while it is on its way: the computer may take it at any moment. */
 export const mayTakeBack = ({ note, isUnsure }: OutgoingTurn): boolean =>
   note !== undefined || isUnsure === true
 

@@ -26,7 +26,7 @@ interface TurnToSend
   pickedImages?: PickedImage[]
 }
 
-/** Between two tries of what got no answer. */
+/** How long a message that got no answer waits for its next try. */
 const RETRY_MS = 1000
 
 /** What the user can have sent; `followAnswers` sees to what becomes of it. */

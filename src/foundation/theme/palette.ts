@@ -23,7 +23,7 @@ function hexToRgba(color: string, opacity: number): string {
   return `rgba(${red}, ${green}, ${blue}, ${opacity})`
 }
 
-/** The custom properties that the style sheets read a palette from. */
+/** The custom properties of a palette. The style sheets read only some: look there before you tune one. */
 export function paletteCssVariables(colors: AccentPalette): Record<string, string> {
   return {
     '--border-accent': colors.borderAccent,

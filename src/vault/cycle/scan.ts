@@ -7,7 +7,10 @@ import { removeLeftovers } from './transfer/transfer-files'
 
 export interface VaultScan {
   local: Map<string, LocalFileState>
-  /** Files that never take part, here or on the server. */
+  /**
+   * Files that take no part, here or on the server. What others change about them is not kept for later:
+   * once the limit has risen, only their next change or the whole feed brings it.
+   */
   tooLarge: Set<string>
   /** Files to be left alone this time: unreadable, or being written in an open editor. */
   busy: Set<string>

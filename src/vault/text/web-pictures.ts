@@ -95,7 +95,7 @@ function knownAddresses(shown: ReadonlySet<string>, messages: readonly string[])
 const encoded = (text: string): string =>
   text.replace(/\p{Surrogate}/gu, '\ufffd').replace(/[^!-~]+/g, encodeURIComponent)
 
-/** With the scheme of a page, "http:a" would be a path. */
+/** Not "http:": on such a base, "http:a" would be a path and not the host "a". */
 const HERE = 'ftp://here.invalid'
 
 /** Whom a browser would ask for the picture; nothing where the vault or the address itself holds it. */
