@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test'
 import { DEMO_PASSWORD } from '../server/test-server'
 import { answerQuestion, expect, openModule, signIn, test } from './orbel-app'
 
@@ -121,8 +122,10 @@ test('a second tab says that Orbel is open in another one, and takes it over', a
   page,
   context,
 }) => {
+  // On a slow server the form begins with another way to sign in.
+  const formOf = (tab: Page) => tab.getByRole('textbox').first()
   await page.goto('/')
-  await expect(page.getByPlaceholder('Mobile number')).toBeVisible()
+  await expect(formOf(page)).toBeVisible()
   const other = await context.newPage()
   await other.goto('/')
   await expect(other.getByText('Orbel is open in another tab')).toBeVisible()
@@ -133,7 +136,7 @@ test('a second tab says that Orbel is open in another one, and takes it over', a
   const moving = await other.evaluate(() => document.getAnimations().length)
   expect(moving, 'What nobody sees keeps the processor busy').toBe(0)
   await other.getByRole('button', { name: 'Use it here' }).tap()
-  await expect(other.getByPlaceholder('Mobile number')).toBeVisible()
+  await expect(formOf(other)).toBeVisible()
   await expect(page.getByText('Orbel is open in another tab')).toBeVisible()
 })
 
