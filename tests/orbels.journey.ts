@@ -94,7 +94,7 @@ test('an orbel on a bad line: its form is left and found again, it comes once, i
   })
   await page.route('**/api/chat/sessions/*', (route) => route.abort())
   await button(page, 'Summon').tap()
-  await button(page, 'Close').tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).tap()
   await expect(page.getByRole('dialog')).toHaveCount(0)
   await button(page, 'New cloud Orbel').tap()
   await expect(button(page, 'Creating…')).toBeDisabled()

@@ -18,6 +18,9 @@ export function isTextEntryElement(element: Element | null): boolean {
   )
 }
 
+/** With a mouse there is a keyboard on the desk, and none on the screen. */
+export const hasMouse = () => window.matchMedia('(hover: hover) and (pointer: fine)').matches
+
 /** Focus moves from field to field with a gap; the keyboard stays open across it. */
 export const FOCUS_GAP_MS = 80
 

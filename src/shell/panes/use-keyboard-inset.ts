@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import {
   FOCUS_GAP_MS,
+  hasMouse,
   isTextEntryElement,
   subscribeKeyboardFocus,
 } from '@/foundation/layout/keyboard-focus'
@@ -17,9 +18,6 @@ interface KeyboardInset {
   covered: number
 }
 
-/** With a mouse there is a keyboard on the desk, and none on the screen. */
-const HAS_MOUSE_QUERY = '(hover: hover) and (pointer: fine)'
-
 const CLOSED = { inset: 0, covered: 0 }
 
 const focusedEntry = () => {
@@ -30,10 +28,16 @@ const focusedEntry = () => {
 /** Its page may hold a text field, which nobody here can see. */
 const isFrameFocused = () => document.activeElement instanceof HTMLIFrameElement
 
+/** Not by `innerHeight`: some iPhones take the keyboard off that, though the page goes on below it. */
 function coveredByKeyboard(): number {
   const area = window.visualViewport
-  return area ? Math.max(0, window.innerHeight - area.height - area.offsetTop) : 0
+  if (!area) return 0
+  const pageHeight = document.documentElement.clientHeight / area.scale
+  return Math.max(0, pageHeight - area.height - area.offsetTop)
 }
+
+/** An iPhone doesn't always tell that the keyboard has come, or that a field with the focus has gone. */
+const LOOK_MS = 300
 
 export function useKeyboardInset(): KeyboardInset {
   const [hasFocus, setHasFocus] = useState(false)
@@ -47,13 +51,19 @@ export function useKeyboardInset(): KeyboardInset {
     let width = window.innerWidth
     let wasOpen = false
     let gap: ReturnType<typeof setTimeout> | undefined
+    let looking: ReturnType<typeof setInterval> | undefined
     const stop = new AbortController()
 
     const measure = () => {
       const covered = coveredByKeyboard()
-      const inset = Math.max(covered, fullHeight - window.innerHeight)
+      // A desk's window is lower when its user has moved its edge.
+      const lost = hasMouse() ? 0 : fullHeight - window.innerHeight
+      const inset = Math.max(covered, lost)
       const isOpen = inset >= KEYBOARD_MIN_INSET_PX
-      setMeasured(isOpen ? { inset, covered } : CLOSED)
+      const now = isOpen ? { inset, covered } : CLOSED
+      setMeasured((before) =>
+        before.inset === now.inset && before.covered === now.covered ? before : now,
+      )
       // Android's own way to close the keyboard leaves the field focused, and the bar hidden.
       if (IS_ANDROID && wasOpen && !isOpen) focusedEntry()?.blur()
       wasOpen = isOpen
@@ -64,25 +74,31 @@ export function useKeyboardInset(): KeyboardInset {
       setMeasured(CLOSED)
     }
     const onFocusIn = () => {
-      if (!focusedEntry()) return
+      // A field that was taken away may not have told that it lost the focus.
+      if (!focusedEntry()) return onFocusOut()
       setHasFocus(true)
       fullHeight = Math.max(fullHeight, window.innerHeight)
       measure()
+      clearInterval(looking)
+      looking = setInterval(() => (focusedEntry() ? measure() : onFocusOut()), LOOK_MS)
     }
     const onFocusOut = () => {
       clearTimeout(gap)
       gap = setTimeout(() => {
         const entry = focusedEntry()
         setHasFocus(entry !== null)
-        if (entry) measure()
-        else settle()
+        if (entry) return measure()
+        clearInterval(looking)
+        setNoticed(false)
+        settle()
       }, FOCUS_GAP_MS)
     }
     const onResize = () => {
       if (window.innerWidth !== width) {
         width = window.innerWidth
         fullHeight = window.innerHeight
-        if (!IS_ANDROID) {
+        // A desk's window is no phone that is turned: whoever zooms or moves its edge types on.
+        if (!IS_ANDROID && !hasMouse()) {
           focusedEntry()?.blur()
           window.scrollTo(0, 0)
         }
@@ -99,9 +115,10 @@ export function useKeyboardInset(): KeyboardInset {
     return () => {
       stop.abort()
       clearTimeout(gap)
+      clearInterval(looking)
     }
   }, [])
 
-  const isExpected = (hasFocus || noticed) && !window.matchMedia(HAS_MOUSE_QUERY).matches
+  const isExpected = (hasFocus || noticed) && !hasMouse()
   return { open: isExpected || measured.inset > 0, ...measured }
 }
