@@ -233,25 +233,30 @@ test('in the background the app gives memory back; a mini program hears that it 
   expect(shown).toHaveBeenCalledOnce()
 })
 
-test('on an iPhone a swipe from the left goes back, but not below a dialog', async () => {
+test('on an iPhone a swipe from the left goes back, but not below a dialog or as text is selected', async () => {
   const { account } = await startPhone({ platform: 'ios' })
-  const swipe = (target: Element) => {
+  const swipe = async (target: Element, meanwhile = () => {}) => {
     const at = (clientX: number) => [new Touch({ identifier: 1, target, clientX, clientY: 300 })]
     const send = (type: string, touches: Touch[]) =>
       target.dispatchEvent(new TouchEvent(type, { touches, bubbles: true }))
     send('touchstart', at(20))
+    meanwhile()
+    await new Promise((resolve) => setTimeout(resolve, 50))
     send('touchmove', at(120))
     send('touchend', [])
   }
   await module('Settings').click()
   await expect.element(title('Settings')).toBeVisible()
-  swipe(page.getByRole('main').element())
+  const main = page.getByRole('main').element()
+  await swipe(main)
   await expect.element(title('Chat')).toBeVisible()
 
   await module('Settings').click()
+  await swipe(main, () => document.getSelection()?.selectAllChildren(main))
+  document.getSelection()?.empty()
   account.reportFailure({ code: 'AUTH_EXPIRED' })
   await expect.element(page.getByRole('dialog')).toBeVisible()
-  swipe(page.getByRole('dialog').element())
+  await swipe(page.getByRole('dialog').element())
   await button('Cancel').click()
   await expect.element(title('Settings')).toBeVisible()
 })

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
+import { onSelecting } from '@/foundation/layout/selecting-finger'
 import { useStore } from '@/foundation/state/store'
 import { IS_ANDROID } from '@/platform/platform-name'
 import type { ChatScreenCore } from '../state/chat-screen-core'
@@ -72,6 +73,7 @@ export function usePanelSwipe(panel: SidePanel, enabled: boolean): void {
       else return
       end()
     })
+    onSelecting(end, stop.signal)
     for (const type of ['touchend', 'touchcancel']) {
       document.addEventListener(type, end, { passive: true, signal: stop.signal })
     }

@@ -1,3 +1,5 @@
+import { onSelecting } from '@/foundation/layout/selecting-finger'
+
 /** Marks what reads sideways swipes itself; the desktop viewer leaves those from its edge. */
 const SWIPE_OWNER_ATTRIBUTE = 'data-swipe-owner'
 
@@ -49,6 +51,9 @@ export function installEdgeSwipeBack(actions: SwipeActions): () => void {
   const stop = new AbortController()
   const options = { passive: true, signal: stop.signal }
   let current: (SwipeStart & { x: number; y: number; travel: Travel }) | null = null
+  const drop = () => {
+    current = null
+  }
 
   const onStart = (event: TouchEvent) => {
     current = null
@@ -93,12 +98,7 @@ export function installEdgeSwipeBack(actions: SwipeActions): () => void {
   window.addEventListener('touchstart', onStart, options)
   window.addEventListener('touchmove', onMove, options)
   window.addEventListener('touchend', onEnd, options)
-  window.addEventListener(
-    'touchcancel',
-    () => {
-      current = null
-    },
-    options,
-  )
+  window.addEventListener('touchcancel', drop, options)
+  onSelecting(drop, stop.signal)
   return () => stop.abort()
 }

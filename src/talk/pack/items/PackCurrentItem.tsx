@@ -1,5 +1,6 @@
-import { type TouchEvent, useRef } from 'react'
+import { type TouchEvent, useEffect, useRef } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { onSelecting } from '@/foundation/layout/selecting-finger'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconChevronLeft, IconChevronRight } from '@/foundation/widgets/icons'
@@ -68,6 +69,14 @@ const SWIPE_OWNERS = 'audio, video, [data-swipe-owner="scroll"]'
 /** A swipe to the side leads to the file before or after. */
 function useStepSwipe(onStep: (by: 1 | -1) => void) {
   const start = useRef<{ x: number; y: number } | null>(null)
+  useEffect(() => {
+    const stop = new AbortController()
+    const drop = () => {
+      start.current = null
+    }
+    onSelecting(drop, stop.signal)
+    return () => stop.abort()
+  }, [])
   return {
     onTouchStart({ target, touches }: TouchEvent) {
       const touch = touches[0]
