@@ -191,6 +191,14 @@ test('what a method of input composes below a list is a paragraph', async () => 
   await expect.poll(typed).toBe('- 一\n\n散')
 })
 
+test('an iPhone leaves dashes and quotes as they are typed, though it corrects words', async () => {
+  const onIPhone = vi.spyOn(CSS, 'supports').mockReturnValue(true)
+  const { text } = await openEditor('')
+  await expect.element(text).toHaveAttribute('spellcheck', 'false')
+  await expect.element(text).toHaveAttribute('autocorrect', 'on')
+  onIPhone.mockRestore()
+})
+
 test('a file without markdown has no lists and no links', async () => {
   const { text, typed, container } = await openEditor('- one', { mode: 'plain' })
   await text.click()

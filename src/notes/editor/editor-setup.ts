@@ -90,13 +90,16 @@ const writing: Extension = [
   EditorView.domEventObservers({ touchstart: claimSidewaysSwipe }),
 ]
 
-/** Words for people: the phone's own corrections and capitals are left to it. */
+/**
+ * Words for people: the phone's own corrections and capitals are left to it. But an iPhone that checks the
+ * spelling also makes one dash of two, and quotes curly: no rule, table or code could be typed.
+ */
 const markdownWriting: Extension = [
-  EditorView.contentAttributes.of({
+  EditorView.contentAttributes.of(() => ({
     autocorrect: 'on',
     autocapitalize: 'sentences',
-    spellcheck: 'true',
-  }),
+    spellcheck: String(!CSS.supports('-webkit-touch-callout', 'none')),
+  })),
   markdown({
     // Dashes below a line end the front matter, or begin a list: rarely do they make it a heading.
     extensions: [GFM, { remove: ['SetextHeading'] }],
