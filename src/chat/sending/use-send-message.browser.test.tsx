@@ -124,6 +124,11 @@ test('what is refused before sending stays as it is', async () => {
   ])
   expect(client.sendChat).not.toHaveBeenCalled()
   expect(warned.client.sendChat).not.toHaveBeenCalled()
+
+  const early = await setUp({})
+  early.composer.store.set({ preparing: 1 })
+  expect(await early.send(Promise.resolve('What is on this photo?'))).toBe(false)
+  expect(early.client.sendChat).not.toHaveBeenCalled()
 })
 
 test('a message sent in one chat changes nothing in the chat that is opened meanwhile', async () => {

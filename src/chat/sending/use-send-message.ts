@@ -50,9 +50,10 @@ export function useSendMessage(
     const isOtherFirst = selectedId
       ? isEditLeaving(state, selectedId)
       : NEW_CHAT_ID in state.askedTurns
-    const { draft, images } = composer.store.get()
+    const { draft, images, preparing } = composer.store.get()
     const text = (given ?? draft).trim()
-    if (isOtherFirst || (!text && images.length === 0)) return false
+    // Nor does it leave without the photos that it is about.
+    if (isOtherFirst || preparing > 0 || (!text && images.length === 0)) return false
 
     const isCloud = selectedId
       ? client.isCloudChatSession(selectedId)

@@ -176,10 +176,13 @@ test('released while the user is asked for the microphone, it lets go of it at o
   expect(state()).toBe('idle')
 })
 
-test('a failure ends the press with a word about it and keeps what was said; the next press works', async () => {
+test.each<[string, (service: Service) => unknown]>([
+  ['a failure', (service) => service.say({ code: 4008, message: 'ASR timeout' })],
+  ['a broken line', (service) => service.onclose?.()],
+])('%s ends the press, and what was said is kept; the next press works', async (_what, fail) => {
   const service = await speak()
   service.hear('Dear')
-  service.say({ code: 4008, message: 'ASR timeout' })
+  fail(service)
   expect(await filled()).toEqual(['Dear'])
   expect([state(), hold.store.get().errorToast]).toEqual([
     'idle',

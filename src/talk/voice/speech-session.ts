@@ -114,10 +114,8 @@ export class StreamingAsrSession {
       }
 
       socket.onerror = () => fail(new Error('ASR WebSocket error'))
-      socket.onclose = () => {
-        if (isReady) this.endWait?.()
-        else fail(new Error('ASR WebSocket closed before handshake'))
-      }
+      // A line that breaks tells of nothing else: from then on nobody listens.
+      socket.onclose = () => fail(new Error('ASR WebSocket closed'))
       socket.onmessage = ({ data }) => {
         const answer = parseJson(String(data))
         if (!isRecord(answer)) return
