@@ -17,6 +17,9 @@ interface AskUserCardProps {
   footerNote?: ReactNode
 }
 
+/** By request: the card goes whenever its user scrolls far away or leaves the chat to look something up. */
+const begunAnswers = new Map<string, AskChoices>()
+
 /** Questions of an agent, with options to choose from. Another request starts without choices. */
 export const AskUserCard = (props: AskUserCardProps) => (
   <QuestionForm key={props.request.id} {...props} />
@@ -24,7 +27,11 @@ export const AskUserCard = (props: AskUserCardProps) => (
 
 function QuestionForm({ request, onSubmit, onCancel, busy, footerNote }: AskUserCardProps) {
   const { t } = useI18n()
-  const [choices, setChoices] = useState(NO_CHOICES)
+  const [choices, setChoices] = useState(() => begunAnswers.get(request.id) ?? NO_CHOICES)
+  const change = (changed: AskChoices) => {
+    begunAnswers.set(request.id, changed)
+    setChoices(changed)
+  }
   const answers = answersOf(request.questions, choices)
   return (
     <InteractionCard
@@ -44,7 +51,7 @@ function QuestionForm({ request, onSubmit, onCancel, busy, footerNote }: AskUser
       }
     >
       {request.questions.map((question) => (
-        <Question key={question.id} question={question} choices={choices} onChange={setChoices} />
+        <Question key={question.id} question={question} choices={choices} onChange={change} />
       ))}
     </InteractionCard>
   )

@@ -13,7 +13,7 @@ const option = (label: string) => ({ id: label.toLowerCase(), label })
 
 function asked(changes: Partial<ChatInteraction> = {}): ChatInteraction {
   return {
-    id: 'where',
+    id: crypto.randomUUID(),
     kind: 'ask',
     status: 'pending',
     deferrable: true,
@@ -66,6 +66,19 @@ test('a question that came without options is answered in own words', async () =
   await button('Continue').click()
   const answers = [{ questionId: 'why', selectedOptionIds: [], otherText: 'Because' }]
   expect(onRespond).toHaveBeenCalledExactlyOnceWith(expect.anything(), { answers })
+})
+
+test('what was chosen and typed so far is there again after a look elsewhere', async () => {
+  const [place] = asked().questions
+  const question = asked({ questions: [{ ...place, allowOther: true }] as AskUserQuestion[] })
+  const { unmount } = await show(question, { onRespond: vi.fn() })
+  await page.getByRole('radio', { name: 'Sea' }).click()
+  await page.getByRole('textbox').fill('with a dog')
+  await unmount()
+
+  await show(question, { onRespond: vi.fn() })
+  await expect.element(page.getByRole('radio', { name: 'Sea' })).toBeChecked()
+  await expect.element(page.getByRole('textbox')).toHaveValue('with a dog')
 })
 
 test('a question that the user wrote past can still be answered, and a refusal says why', async () => {
