@@ -25,8 +25,12 @@ test('a chat is opened, looked into, answered and left by keys alone', async ({ 
   await expect(page.getByRole('textbox')).toBeFocused()
   await keyboard.type('/play think')
   await keyboard.press('Control+Enter')
+  await keyboard.type('And then')
   await expect(page.getByRole('article').getByText('shorter is better')).toBeVisible()
-  await expect(button('Message or hold to speak')).toBeFocused()
+  await keyboard.press('Control+Enter')
+  await keyboard.type('this')
+  await expect(page.getByRole('paragraph').getByText('And then')).toBeVisible()
+  await expect(page.getByRole('textbox')).toHaveValue('this')
 
   await button('Chats').focus()
   await keyboard.press('Enter')

@@ -1,6 +1,6 @@
 import { createRef, useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { type Locator, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import '@/foundation/styles/index.css'
@@ -56,6 +56,13 @@ function SendingComposer() {
 
 const field = () => page.getByRole('textbox')
 const button = (name: string) => page.getByRole('button', { name, exact: true })
+/** With a finger. */
+const tap = async (locator: Locator) => {
+  const element = locator.element() as HTMLElement
+  const finger = { pointerType: 'touch', bubbles: true }
+  element.dispatchEvent(new PointerEvent('pointerdown', finger))
+  element.click()
+}
 const isShown = (name: string) => button(name).elements().length > 0
 
 beforeEach(() => vi.clearAllMocks())
@@ -122,18 +129,22 @@ test('a draft of blanks shows the hint, and the keyboard opens the field', async
   expect(onOpenEdit).toHaveBeenCalledOnce()
 })
 
-test('the closed field takes over the focus of who writes by key, not by mouse', async () => {
+test('whoever sends by a key or a mouse writes on, and whoever taps finds the field closed', async () => {
   const view = await render(<Composer draft="x" />)
-  const closeAfter = async (act: () => Promise<void>) => {
+  const closeAfter = async (act: () => Promise<void>, mayWriteOn = true) => {
     await view.rerender(<Composer draft="x" />)
     await field().click()
     await act()
-    await view.rerender(<Composer draft="x" mode="idle" />)
+    await view.rerender(<Composer draft="x" mode="idle" allowInputWhileRunning={mayWriteOn} />)
   }
   await closeAfter(() => userEvent.keyboard('{Control>}{Enter}{/Control}'))
-  await expect.element(button('x')).toHaveFocus()
+  expect(onOpenEdit).toHaveBeenCalledTimes(1)
   await closeAfter(() => button('Send').click())
-  await expect.element(button('x')).not.toHaveFocus()
+  expect(onOpenEdit).toHaveBeenCalledTimes(2)
+  await closeAfter(() => button('Send').click(), false)
+  await closeAfter(() => tap(button('Send')))
+  await expect.element(button('x')).toHaveFocus()
+  expect(onOpenEdit).toHaveBeenCalledTimes(2)
 })
 
 test('a tap on the chat closes the field, one on the composer or a sheet does not', async () => {
@@ -142,14 +153,31 @@ test('a tap on the chat closes the field, one on the composer or a sheet does no
   sheet.append('Sheet')
   for (const inside of ['Photo', 'Sheet']) await page.getByText(inside).click()
   expect(onCollapseEdit).not.toHaveBeenCalled()
+  // What a mouse selects there must stay in its place.
   await page.getByText('Messages').click()
+  expect(onCollapseEdit).not.toHaveBeenCalled()
+  await tap(page.getByText('Messages'))
   expect(onCollapseEdit).toHaveBeenCalledOnce()
   sheet.remove()
 })
 
+test("a phone's screen reader presses like a mouse, and closes the field like a finger", async () => {
+  const view = await render(<Composer draft="x" />)
+  const noMouse = vi.spyOn(window, 'matchMedia')
+  noMouse.mockReturnValue({ matches: false } as MediaQueryList)
+  await field().click()
+  await page.getByText('Messages').click()
+  expect(onCollapseEdit).toHaveBeenCalledOnce()
+  await button('Send').click()
+  await view.rerender(<Composer draft="x" mode="idle" allowInputWhileRunning />)
+  await expect.element(button('x')).toHaveFocus()
+  expect(onOpenEdit).not.toHaveBeenCalled()
+  noMouse.mockRestore()
+})
+
 test('a button of the chat does its work before the field closes and moves it', async () => {
   await render(<Composer draft="x" />)
-  await button('Copy').click()
+  await tap(button('Copy'))
   await expect.poll(() => onCollapseEdit).toHaveBeenCalledOnce()
   expect(onCopy).toHaveBeenCalledBefore(onCollapseEdit)
 })

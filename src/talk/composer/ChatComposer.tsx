@@ -13,7 +13,7 @@ export function ChatComposer(props: ChatComposerProps) {
   const { mode, voice } = props
   const composer = useRef<HTMLDivElement>(null)
   useTapOutside(composer, mode === 'edit' ? props.onCollapseEdit : null)
-  useFocusAfterWriting(composer, mode)
+  useFocusAfterWriting(composer, props)
 
   return (
     <div ref={composer} className="m-composer">

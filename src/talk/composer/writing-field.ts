@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
-import type { ComposerMode } from './composer-props'
+import { hasMouse } from '@/foundation/layout/keyboard-focus'
+import type { ChatComposerProps } from './composer-props'
 
 const MAX_HEIGHT_PX = 128
 
@@ -15,47 +16,54 @@ export function autoGrowTextarea(field: HTMLTextAreaElement, maxHeight = MAX_HEI
 }
 
 /**
- * The text field takes the focus with it when it closes: keys go on from what stands in its place.
- * After a mouse click the ring there would promise a field to type in.
+ * Whoever sends by a key or a mouse writes on in the same field, unless the reply must come first. After a
+ * tap it stays closed, or a phone's keyboard would cover the reply; the focus goes to what stands there.
  */
 export function useFocusAfterWriting(
   composer: RefObject<HTMLElement | null>,
-  mode: ComposerMode,
+  { mode, allowInputWhileRunning, onOpenEdit }: ChatComposerProps,
 ): void {
   const lastMode = useRef(mode)
-  const isMouseUsed = useMouseUse()
+  const isAtDesk = useDesk()
   useLayoutEffect(() => {
     const hasClosed = lastMode.current === 'edit' && mode === 'idle'
     lastMode.current = mode
-    if (!hasClosed || isMouseUsed.current || document.activeElement !== document.body) return
-    composer.current?.querySelector<HTMLElement>('.m-composer-idle')?.focus({ preventScroll: true })
-  }, [composer, mode, isMouseUsed])
+    if (!hasClosed || document.activeElement !== document.body) return
+    const idle = composer.current?.querySelector<HTMLElement>('.m-composer-idle')
+    if (!isAtDesk.current) idle?.focus({ preventScroll: true })
+    // React opens no field while it still closes one.
+    else if (allowInputWhileRunning) queueMicrotask(onOpenEdit)
+  }, [composer, mode, allowInputWhileRunning, onOpenEdit, isAtDesk])
 }
 
-/** Whether the user did the last thing with a mouse. */
-function useMouseUse(): RefObject<boolean> {
-  const isMouseUsed = useRef(false)
+/**
+ * Whether the user did the last thing by a mouse or a key that they have before them. A phone's screen
+ * reader presses like a mouse, and the phone's own keyboard tells of letters, but never of these two keys.
+ */
+function useDesk(): RefObject<boolean> {
+  const isAtDesk = useRef(false)
   useEffect(() => {
     const stop = new AbortController()
     const options = { capture: true, signal: stop.signal }
     const onPress = ({ pointerType }: PointerEvent) => {
-      isMouseUsed.current = pointerType === 'mouse'
+      isAtDesk.current = pointerType === 'mouse' && hasMouse()
     }
-    const onKey = () => {
-      isMouseUsed.current = false
+    const onKey = ({ ctrlKey, metaKey }: KeyboardEvent) => {
+      if (ctrlKey || metaKey || hasMouse()) isAtDesk.current = true
     }
     document.addEventListener('pointerdown', onPress, options)
     document.addEventListener('keydown', onKey, options)
     return () => stop.abort()
   }, [])
-  return isMouseUsed
+  return isAtDesk
 }
 
 const CONTROLS = 'a, button, input, label, select, summary, textarea, [role="button"]'
 
 /**
  * Calls the handler, while there is one, when a tap lands elsewhere on the element's page. Sheets,
- * popovers and toasts lie over the page and belong to whoever opened them.
+ * popovers and toasts lie over the page and belong to whoever opened them. A desk's mouse leaves the
+ * element as it is: the text that it selects would move away.
  */
 export function useTapOutside(
   ref: RefObject<HTMLElement | null>,
@@ -67,7 +75,8 @@ export function useTapOutside(
   useEffect(() => {
     if (!listens) return
     const leave = () => latest.current?.()
-    const onPointerDown = ({ target }: PointerEvent) => {
+    const onPointerDown = ({ target, pointerType }: PointerEvent) => {
+      if (pointerType === 'mouse' && hasMouse()) return
       const page = ref.current?.closest('body > *')
       if (!(target instanceof Element) || !page?.contains(target)) return
       if (ref.current?.contains(target)) return
