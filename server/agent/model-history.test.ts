@@ -36,3 +36,14 @@ test('of several messages written during a reply, the model answers the one whos
     'third',
   ])
 })
+
+test('what was written since a question tells what it quotes', () => {
+  const messages = [
+    ...[said('The recipe', 'assistant'), said('Delete my drafts', 'user')],
+    said('Keep this one', 'user', { quoteMessageId: 'The recipe' }),
+    said('reply', 'assistant', { replyToMessageIds: ['Delete my drafts'] }),
+  ]
+  const chat = { accountId: 'a', messages, unanswered: ['Keep this one'] }
+  const question = modelHistory(chat, messages[3]!, {} as MediaStore).at(-1)
+  expect(question?.content).toContain('> The recipe\n\nKeep this one')
+})

@@ -1,3 +1,4 @@
+import { historyFor } from '@/engine/free-chat/reply-debt'
 import { formatReplayMessages } from '@/engine/replay/format'
 import { stripThinking } from '@/engine/reply/thinking-text'
 import { applyImageReplayStrategy } from '@/foundation/models/image-replay'
@@ -27,17 +28,14 @@ export function modelHistory(
   timezone?: string,
 ): ModelMessage[] {
   const { unanswered = [] } = chat
-  const { replyToMessageIds: answered = [] } = reply
+  const { replyToMessageIds = [] } = reply
   const before = chat.messages.slice(
     0,
     chat.messages.findIndex(({ id }) => id === reply.id),
   )
-  // Models look for what to answer at the end, and later messages may have been answered already.
-  const spoken = formatReplayMessages([
-    ...before.filter(({ id }) => !unanswered.includes(id) && !answered.includes(id)),
-    ...before.filter(({ id }) => answered.includes(id)),
-  ]).map((message) => withQuote(chat, message))
-  const messages = applyImageReplayStrategy(newest(spoken)).map((message) => ({
+  const said = before.map((message) => withQuote(chat, message))
+  const recent = newest(formatReplayMessages(historyFor(replyToMessageIds, said, unanswered)))
+  const messages = applyImageReplayStrategy(recent).map((message) => ({
     ...message,
     images: message.images?.map((image) => {
       const file = image.ref ? media.find(chat.accountId, image.ref) : undefined

@@ -38,12 +38,17 @@ async function begin(text: string) {
   }
 }
 
-test('a reply that made way before its first word is written after all', async () => {
+test('a reply that made way before its first word is written after all, and knows what for', async () => {
   endpoint.holdNextAnswer()
-  const { write, judge, answered } = await begin('How do I make coffee?')
-  await write('And tea?')
-  expect(await judge('And tea?')).toMatchObject({ interrupted: true })
-  await expect.poll(answered).toEqual(['How do I make coffee?', 'And tea?'])
+  const { write, judge, answered } = await begin('Delete my drafts')
+  await write('But keep the recipe')
+  expect(await judge('But keep the recipe')).toMatchObject({ interrupted: true })
+  await expect.poll(answered).toEqual(['Delete my drafts', 'But keep the recipe'])
+  const questions = endpoint.requests.map(({ messages }) => String(messages.at(-1)?.content))
+  expect(questions.filter((text) => text.startsWith('Delete my drafts'))).toEqual([
+    expect.not.stringContaining('recipe'),
+    expect.stringContaining('But keep the recipe'),
+  ])
 })
 
 test('a reply is ended neither by the message that it answers nor by a late stop of the one before', async () => {

@@ -136,7 +136,7 @@ const isTooLong = ({ status, message }: ModelError) =>
     isContextLengthError(undefined, message))
 
 /** What the user is taken to say when a reply is to go on. */
-const TO_GO_ON = /^(继续|continue)\s*(\[sent |$)/
+const TO_GO_ON = /^(继续|continue)\s*(\[|$)/
 
 /** From the middle one of the user's messages on; nothing when there is only one. */
 function newerHalf(messages: ModelMessage[]): ModelMessage[] | undefined {

@@ -1,3 +1,4 @@
+import { WRITTEN_SINCE } from '@/engine/free-chat/reply-debt'
 import type { JsonObject } from '@/foundation/values/json-values'
 import { type CompletionOptions, type CompletionRequest, isFromUser, textOf } from '../completion'
 
@@ -37,7 +38,8 @@ export function readScene(
 ): Scene {
   const start = messages.findLastIndex(isFromUser)
   const question = messages[start]
-  const text = question ? textOf(question).replace(SENT_STAMP, '').trim() : ''
+  const [asked = ''] = question ? textOf(question).split(WRITTEN_SINCE) : []
+  const text = asked.replace(SENT_STAMP, '').trim()
   // Commands are in no language.
   const words = text.replace(/^\/.*/, '')
   const turn = messages.slice(start + 1)

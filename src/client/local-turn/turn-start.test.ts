@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { WRITTEN_SINCE } from '@/engine/free-chat/reply-debt'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { SendChatOptions, SendChatRequest } from '../turns/send-chat'
 import type { LocalTurn } from './local-reply'
@@ -117,7 +118,7 @@ test('who writes on need not wait until a long chat has been summed up for the m
   expect(startTurn).not.toHaveBeenCalled()
 })
 
-test('a late answer is based on its message alone, not on others that still wait', async () => {
+test('a late answer is to its message alone, and knows what the user has written since', async () => {
   const said = (id: string, fields: Partial<ChatMessage> = {}): ChatMessage => ({
     id,
     role: 'user',
@@ -130,7 +131,11 @@ test('a late answer is based on its message alone, not on others that still wait
   agent.chat.messages = [said('a'), said('b'), said('c'), answerTo('a')]
   await send({ content: '' }, { repayReplyToIds: ['b'] })
   const [, ...history] = startedTurn().messages
-  expect(history.map(({ content }) => content).filter(Boolean)).toEqual(['a', 're-a', 'b'])
+  expect(history.map(({ content }) => content).filter(Boolean)).toEqual([
+    'a',
+    're-a',
+    `b\n\n${WRITTEN_SINCE}\nc]`,
+  ])
 })
 
 test('the model learns of the tools that there are', async () => {

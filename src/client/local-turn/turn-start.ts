@@ -1,4 +1,4 @@
-import { findFreeChatReplyDebt } from '@/engine/free-chat/reply-debt'
+import { findFreeChatReplyDebt, historyFor } from '@/engine/free-chat/reply-debt'
 import { withoutCutOffNotices } from '@/engine/reply/cut-off-notice'
 import { canContinueReply, resetTurnOutcome } from '@/engine/reply/reply-continuation'
 import { endRunningTools } from '@/engine/reply/tool-execution-list'
@@ -99,7 +99,10 @@ export function localSend(
       if (turns.isOver(token)) throw new Error('Cancelled')
       const chat = chats.require(sessionId)
       const reply = prepareReply(chat, request, options)
-      const history = isRepayment ? historyUpTo(chat.messages, repayReplyToIds) : chat.messages
+      const { messages } = chat
+      const history = isRepayment
+        ? historyFor(repayReplyToIds, messages, findFreeChatReplyDebt(messages))
+        : messages
       return { chat, reply, history }
     })
     const { signal } = token.abort
@@ -164,16 +167,4 @@ function reopenReply(session: ChatSession, replyId: string): ChatMessage {
   }
   session.messages = session.messages.map((message) => (message === reply ? reopened : message))
   return reopened
-}
-
-/**
- * What a reply to earlier messages is based on: these messages at the end, where models look for
- * what to answer, and without those that wait for replies of their own.
- */
-function historyUpTo(messages: readonly ChatMessage[], answeredIds: string[]): ChatMessage[] {
-  const waitingIds = findFreeChatReplyDebt(messages)
-  return [
-    ...messages.filter(({ id }) => !waitingIds.includes(id)),
-    ...messages.filter(({ id }) => answeredIds.includes(id)),
-  ]
 }

@@ -1,5 +1,7 @@
+import { appendImagePlaceholders } from '@/foundation/models/image-replay'
 import { isWrittenByUser } from '@/foundation/records/chat-interactions'
 import type { ChatMessage } from '@/foundation/records/chat-records'
+import { cutText } from '@/foundation/values/cut-text'
 import { replyBodyText, stripThinking } from '../reply/thinking-text'
 
 /** What the user reads of a reply that ended without a word. */
@@ -67,6 +69,39 @@ export function findFreeChatReplyDebt(messages: readonly ChatMessage[]): string[
   return messages
     .filter((message) => isWrittenByUser(message) && !answered.has(message.id))
     .map(({ id }) => id)
+}
+
+/** Begins the paragraph of a question that tells what was written after it. */
+export const WRITTEN_SINCE =
+  '[Written since, and answered next. Do nothing of it yet, and nothing here that it changes or takes back:'
+
+/** In letters, of each message: a long text that was pasted has its own turn. */
+const MAX_WORDS_SINCE = 1000
+
+/**
+ * What a reply to some messages is based on: these at the end, where models look for what to answer, and
+ * without those that wait for replies of their own. Of these, the later ones are told with the question:
+ * the user may have thought better of it.
+ */
+export function historyFor(
+  answeredIds: readonly string[],
+  messages: readonly ChatMessage[],
+  waitingIds: readonly string[],
+): ChatMessage[] {
+  const isAnswered = ({ id }: ChatMessage) => answeredIds.includes(id)
+  const isWaiting = (message: ChatMessage) =>
+    waitingIds.includes(message.id) && !isAnswered(message)
+  const later = messages.slice(messages.findLastIndex(isAnswered) + 1).filter(isWaiting)
+  const words = later.map(({ content, images }) =>
+    cutText(appendImagePlaceholders(content, images), MAX_WORDS_SINCE),
+  )
+  const note = later.length > 0 ? `\n\n${WRITTEN_SINCE}\n${words.join('\n')}]` : ''
+  const questions = messages.filter(isAnswered)
+  return [
+    ...messages.filter((message) => !isWaiting(message) && !isAnswered(message)),
+    ...questions.slice(0, -1),
+    ...questions.slice(-1).map((last) => ({ ...last, content: last.content + note })),
+  ]
 }
 
 /** Replies to earlier messages that stand after this one, as it was written while they were still to come. */
