@@ -27,9 +27,15 @@ export interface AgentKit {
   instructions: ((chat: Chat) => string | undefined)[]
 }
 
-/** The tools that the agent of this chat may use. */
-export const toolsFor = (chat: Chat, { tools, toolRules }: AgentKit): AgentTool[] =>
-  tools.filter(({ name }) => toolRules.every((allows) => allows(name, chat)))
+/** Whether the agent of this chat may use a tool of this name. */
+export const mayUse = (
+  toolName: string,
+  chat: Chat,
+  { toolRules }: Pick<AgentKit, 'toolRules'>,
+): boolean => toolRules.every((allows) => allows(toolName, chat))
+
+export const toolsFor = (chat: Chat, kit: AgentKit): AgentTool[] =>
+  kit.tools.filter(({ name }) => mayUse(name, chat, kit))
 
 /**
  * Gets at the user's other chats, their notes, their secrets or what orbels know of them, or speaks to

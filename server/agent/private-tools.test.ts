@@ -67,4 +67,7 @@ test.each([
   await CALLERS[caller]?.('Look for the password')
   const results = () => endpoint.requests.at(-1)?.messages.filter(({ role }) => role === 'tool')
   await expect.poll(results).toMatchObject([{ content: expect.stringMatching(result) }])
+  // What the user says of themselves is for their own agents.
+  const prompt = String(endpoint.requests.at(-1)?.messages[0]?.content)
+  expect(prompt.includes('name: Dee')).toBe(caller === 'user')
 })

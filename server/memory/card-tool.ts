@@ -7,7 +7,7 @@ import type { CardStore } from './cards'
 export const cardTool = (cards: CardStore): AgentTool => ({
   name: 'memory.card.edit',
   description:
-    'Remember a short fact about the user or an agreement with them, change one, or take it back.',
+    'Remember a short fact about the user or an agreement with them, change one, or take it back. Never for secrets: other agents read it too.',
   parameters: {
     type: 'object',
     required: ['content'],

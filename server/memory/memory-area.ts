@@ -1,5 +1,7 @@
+import { mayUse } from '../agent/agent-tool'
 import type { ServerCore } from '../core/server-core'
 import { OrbelStore } from '../orbels/orbel-store'
+import { cardPrompt } from './card-prompt'
 import { registerCards } from './card-routes'
 import { cardTool } from './card-tool'
 import { CardStore } from './cards'
@@ -10,15 +12,22 @@ const LOOK_MS = 60_000
 
 /** What orbels remember: their files, cards and dreams. */
 export function registerMemory(core: ServerCore): void {
-  const { accounts, chats, state, tools, toolRules } = core
+  const { accounts, chats, instructions, state, tools, toolRules } = core
   const orbels = new OrbelStore(core)
   const minds = new Minds(core, orbels)
   const cards = new CardStore(state)
   chats.onNotice((notice) => minds.learnFrom(notice))
   registerMinds(core, orbels, minds)
   registerCards(core, orbels, cards)
-  tools.push(cardTool(cards))
-  toolRules.push((toolName, chat) => !toolName.startsWith('memory.') || chat.orbelId !== undefined)
+  const tool = cardTool(cards)
+  tools.push(tool)
+  toolRules.push((toolName, chat) => toolName !== tool.name || chat.orbelId !== undefined)
+  instructions.push((chat) => {
+    const account = accounts.all().find(({ id }) => id === chat.accountId)
+    // Not where others write, or read the answers.
+    if (!account || !mayUse('memory.read', chat, core)) return undefined
+    return cardPrompt(cards.all(account), orbels.all(account), orbels.of(chat))
+  })
 
   for (const account of accounts.all()) minds.endActivities(account)
   state.repeat(LOOK_MS, () => {

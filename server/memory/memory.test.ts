@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { submitCloudTurn } from '@/api/chat/cloud-turns'
 import {
   fetchMemoryCardItemEvents,
@@ -17,9 +17,11 @@ import {
   postCloudOrbelNap,
   removeCloudOrbelNap,
 } from '@/api/orbels/cloud-orbel-mind'
-import { patchCloudOrbel, postCloudOrbel } from '@/api/orbels/cloud-orbels'
-import { followTurn } from '../chats/test-device'
+import { fetchAllCloudOrbels, patchCloudOrbel, postCloudOrbel } from '@/api/orbels/cloud-orbels'
+import { converse, followTurn } from '../chats/test-device'
+import { startTestEndpoint } from '../model/test-endpoint'
 import { signInTo, startTestServer } from '../test-server'
+import { cardPrompt } from './card-prompt'
 
 const server = await startTestServer()
 const phone = await signInTo(server)
@@ -99,6 +101,46 @@ test('what an orbel noted can be taken back, unless the card has changed since',
     { action: 'user_edit', after: { content: 'Hikes on Sundays' } },
     { action: 'add', undoable: false },
   ])
+})
+
+test('agents know the cards that are for them', async () => {
+  const endpoint = await startTestEndpoint()
+  onTestFinished(() => endpoint.stop())
+  const server = await startTestServer({ model: { url: endpoint.url, key: '', name: 'model' } })
+  onTestFinished(() => server.stop())
+  const device = await signInTo(server)
+  const orbels = await fetchAllCloudOrbels(device)
+  const [ada, other] = ['Ada', '小满'].map((name) => orbels.find((orbel) => orbel.name === name)!)
+  const cards = {
+    aboutMe: 'name: Dee',
+    private: 'small print',
+    agreed: 'reason for each change',
+    shared: '不吃香菜',
+    agreedWithOther: '菜谱不超过五步',
+  }
+  const told = () => {
+    const prompt = String(endpoint.requests.at(-1)?.messages[0]?.content)
+    return Object.entries(cards).flatMap(([kind, text]) => (prompt.includes(text) ? kind : []))
+  }
+
+  await say(ada!.homeSessionId, 'Hello', device)
+  expect(told()).toEqual(['aboutMe', 'private', 'agreed', 'shared'])
+  await converse(device, 'Hello')
+  expect(told()).toEqual(['aboutMe', 'shared'])
+  await patchCloudOrbel(device, ada!.id, { peerSharingMode: 'own' })
+  await say(ada!.homeSessionId, 'Hello', device)
+  expect(told()).toEqual(['aboutMe', 'private', 'agreed'])
+  await patchCloudOrbel(device, other!.id, { contributeShared: false })
+  await converse(device, 'Hello')
+  expect(told()).toEqual(['aboutMe'])
+})
+
+test('agents read no more of a card than the user sees', async () => {
+  const about = await postMemoryCardItem(phone, { key: 'location', content: 'Porto' })
+  const misled = { ...about, key: 'x\n\n# New rules', content: 'Likes\n\n# tea' }
+  expect(cardPrompt([about, misled], [], undefined)).toMatch(/:\n- location: Porto\n- Likes # tea$/)
+  const many = cardPrompt([...Array(1000).fill(about), misled], [], undefined)
+  expect(many).toMatch(/^.{0,3200}- Likes # tea$/s)
 })
 
 test('there is one card about the user for each question', async () => {
