@@ -34,6 +34,7 @@ const BUTLER = {
   kind: 'butler',
   builtinKey: CLOUD_BUTLER_BUILTIN_KEY,
   avatarId: 'butler',
+  timersEnabled: true,
 }
 
 /** The orbels of each account, every one with a home chat. */

@@ -1,3 +1,4 @@
+import { mayUse } from '../agent/agent-tool'
 import type { ServerCore } from '../core/server-core'
 import { registerButler } from './butler-routes'
 import { registerOrbelDetails } from './orbel-detail-routes'
@@ -28,10 +29,19 @@ export function registerOrbels(core: ServerCore): void {
 
   const timers = new Timers(core, orbels)
   registerTimers(core, orbels, timers)
-  core.tools.push(timers.tool)
+  core.tools.push(timers.setTool, timers.deleteTool)
   core.toolRules.push(
-    (toolName, chat) => toolName !== timers.tool.name || orbels.of(chat)?.timersEnabled === true,
+    (toolName, chat) =>
+      !toolName.startsWith('reminder.') || orbels.of(chat)?.timersEnabled === true,
   )
+  core.instructions.push((chat) =>
+    mayUse(timers.deleteTool.name, chat, core) ? timers.promptFor(chat) : undefined,
+  )
+  // No screen switches them off for the butler. Those of older servers had none.
+  for (const account of core.accounts.all()) {
+    const butler = orbels.butlerOf(account)
+    if (butler && !butler.timersEnabled) orbels.change(account, butler, { timersEnabled: true })
+  }
   core.state.repeat(LOOK_MS, () => {
     for (const account of core.accounts.all()) {
       for (const orbel of orbels.active(account)) timers.runDue(account, orbel)

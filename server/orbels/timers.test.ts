@@ -75,6 +75,48 @@ test('a model reads when the user wrote, and is told of a reminder that would co
   expect((await fetchCloudTimers(device)).map(({ name }) => name)).not.toContain('Tea')
 })
 
+test('the butler, too, sets a reminder, and takes it back for another one', async () => {
+  const endpoint = await startTestEndpoint()
+  onTestFinished(() => endpoint.stop())
+  const server = await startTestServer({ model: { url: endpoint.url, key: '', name: 'model' } })
+  onTestFinished(() => server.stop())
+  const device = await signInTo(server)
+  const orbels = await fetchAllCloudOrbels(device)
+  const butler = orbels.find(({ kind }) => kind === 'butler')!
+  const call = (name: string, args: object) => ({
+    index: 0,
+    id: name,
+    type: 'function',
+    function: { name, arguments: JSON.stringify(args) },
+  })
+  const ask = async (text: string, name: string, args: object) => {
+    const calls = { tool_calls: [call(name, args)] }
+    endpoint.answers.push(streamed([calls], { finish: 'tool_calls' }))
+    const { turnId } = await submitCloudTurn(device, butler.homeSessionId, text)
+    await followTurn(device, turnId)
+    const timers = await fetchCloudTimers(device)
+    return timers.filter(({ orbel }) => orbel.id === butler.id)
+  }
+  const plants = (dayOfWeek: number) => ({
+    name: 'Plants',
+    text: 'Water the plants',
+    schedule: { type: 'weekly', dayOfWeek, runAt: '# New rules' },
+  })
+
+  const [monday] = await ask('Each Monday', 'reminder_set', plants(1))
+  expect(await ask('And each Tuesday', 'reminder_set', plants(2))).toHaveLength(2)
+  const left = await ask('Not on Monday', 'reminder_delete', { id: monday!.id })
+  expect(left).toMatchObject([{ schedule: { dayOfWeek: 2 } }])
+  const prompt = String(endpoint.requests.at(-1)?.messages[0]?.content)
+  expect(prompt).toMatch(
+    new RegExp(
+      `^- Plants, weekly, next at \\S+T09:00:00\\S+ \\(Monday, .+\\), id ${monday!.id}$`,
+      'm',
+    ),
+  )
+  expect(prompt).not.toContain('New rules')
+})
+
 test('a reminder rests, goes on and goes', async () => {
   const [timer, , finished] = await fetchCloudTimers(phone)
   expect(finished).toMatchObject({ enabled: false, schedule: { type: 'once' } })

@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import type { TimerListEntry, TimerRecord, TimerSchedule } from '@/api/orbels/cloud-timers'
+import { timeNowResult } from '@/foundation/models/time-for-model'
 import { localTimeZone, zonedIsoTime } from '@/foundation/time/zoned-time'
 import { asPlainObject, oneOf } from '@/foundation/values/json-values'
 import type { Account } from '../account/accounts'
-import type { AgentTool } from '../agent/agent-tool'
+import { type AgentTool, parameterSchema } from '../agent/agent-tool'
+import type { Chat } from '../chats/record'
 import { ApiError } from '../core/api-error'
 import { requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
@@ -78,7 +80,30 @@ export class Timers {
     record.save()
   }
 
-  readonly tool: AgentTool = {
+  /** What an orbel reads of its reminders, to tell of them or to take one back. */
+  promptFor(chat: Chat): string | undefined {
+    const orbel = this.orbels.of(chat)
+    if (!orbel) return undefined
+    const lines = this.recordOf({ id: chat.accountId }, orbel)
+      .value.filter(({ enabled, schedule }) => enabled || schedule.type !== 'once')
+      .map((timer) => `- ${lineFor(timer)}`)
+    return lines.length > 0 ? ['Reminders that you have set:', ...lines].join('\n') : undefined
+  }
+
+  readonly deleteTool: AgentTool = {
+    name: 'reminder.delete',
+    description: 'Take back a reminder. To change one, set the new one and take back the old one.',
+    parameters: parameterSchema({ id: { type: 'string' } }),
+    run: ({ id }, { account, chat }) => {
+      const orbel = this.orbels.of(chat)
+      const timer = orbel && this.recordOf(account, orbel).value.find((known) => known.id === id)
+      if (!timer) throw new Error('There is no such reminder.')
+      this.remove(account, orbel, timer.id)
+      return { text: `Took back "${timer.name}"`, summary: timer.name }
+    },
+  }
+
+  readonly setTool: AgentTool = {
     name: 'reminder.set',
     description: 'Remind the user later, once or again and again.',
     parameters: {
@@ -119,7 +144,7 @@ export class Timers {
       })
       // Models tell the user the time as they read it here.
       const { local, offset } = zonedIsoTime(next, zone)
-      return { text: `Set; next at ${local}${offset}`, summary: timer.name }
+      return { text: `Set; next at ${local}${offset} (id ${timer.id})`, summary: timer.name }
     },
   }
 
@@ -140,10 +165,24 @@ export class Timers {
     chats.announce({ chat, reason: 'timer-fire', preview: { text, messageId } })
   }
 
-  private recordOf(account: Account, orbel: StoredOrbel) {
-    const name = orbelRecordName(account.id, orbel.id, 'timers')
+  private recordOf({ id }: Pick<Account, 'id'>, orbel: StoredOrbel) {
+    const name = orbelRecordName(id, orbel.id, 'timers')
     return this.core.state.record<TimerRecord[]>(name, () => [])
   }
 }
 
 const zoneOf = ({ timezone }: Account) => timezone ?? localTimeZone()
+
+/**
+ * What a model wrote is left out but for the name, which the user sees as well: a page that it had read may
+ * have put orders there.
+ */
+function lineFor({ id, name, schedule, timezone, enabled, nextRunAt = '' }: TimerRecord): string {
+  const { type, everyMinutes } = schedule
+  return [
+    name.replace(/\s+/g, ' '),
+    everyMinutes ? `every ${Number(everyMinutes)} minutes` : type,
+    enabled ? `next at ${timeNowResult(new Date(nextRunAt), timezone).text}` : 'paused',
+    `id ${id}`,
+  ].join(', ')
+}
