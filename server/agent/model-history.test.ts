@@ -47,3 +47,25 @@ test('what was written since a question tells what it quotes', () => {
   const question = modelHistory(chat, messages[3]!, {} as MediaStore).at(-1)
   expect(question?.content).toContain('> The recipe\n\nKeep this one')
 })
+
+test('the user can go on asking about their newest pictures', () => {
+  const picture = { mimeType: 'image/png', base64: 'AAAA', fileName: 'plant.png' }
+  const shown = (id: string) => said(id, 'user', { images: [picture] })
+  const asked = (id: string) => said(id, 'user')
+  const picturesIn = (...questions: ChatMessage[]) => {
+    const reply = said('reply', 'assistant')
+    const chat = { accountId: 'a', messages: [...questions, reply] }
+    const read = modelHistory(chat, reply, {} as MediaStore)
+    return read.map(({ content }) => JSON.stringify(content).split('"image_url":').length - 1)
+  }
+  const plant = shown('What is this?')
+  const questions = ['How much water?', 'And light?', 'Is that spot bad?'].map(asked)
+  expect(picturesIn(plant, ...questions)).toEqual([1, 0, 0, 0])
+  expect(picturesIn(plant, ...Array.from('0123456789', asked))[0]).toBe(0)
+  expect(picturesIn(plant, shown('Or this?'), ...questions)).toEqual([1, 1, 0, 0, 0])
+  // Each goes to the model with every message: many of them would leave no room for the words.
+  expect(picturesIn(plant, shown('b'), shown('c'), asked('d'))).toEqual([0, 1, 1, 0])
+  // Some refuse a picture for good: the chat would stand still as long as it goes out.
+  const refused = said('', 'assistant', { turnOutcome: 'error' })
+  expect(picturesIn(plant, refused, asked('a'), asked('b'))).toEqual([0, 0, 0])
+})

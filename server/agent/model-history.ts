@@ -10,6 +10,9 @@ import type { MediaStore } from '../core/state/media-store'
 /** Older messages beyond this are left out; it fits into the context of today's models. */
 const MAX_LETTERS = 120_000
 
+/** So long can the user ask about a picture. It goes out with each message, and an orbel's chat never ends. */
+const MAX_PICTURE_TURNS = 10
+
 interface Transcript {
   accountId: string
   messages: ChatMessage[]
@@ -35,7 +38,9 @@ export function modelHistory(
   )
   const said = before.map((message) => withQuote(chat, message))
   const recent = newest(formatReplayMessages(historyFor(replyToMessageIds, said, unanswered)))
-  const messages = applyImageReplayStrategy(recent).map((message) => ({
+  const windowTurns = turnsWithPictures(recent, before)
+  const shown = applyImageReplayStrategy(recent, 'rolling-window', { windowTurns })
+  const messages = shown.map((message) => ({
     ...message,
     images: message.images?.map((image) => {
       const file = image.ref ? media.find(chat.accountId, image.ref) : undefined
@@ -50,6 +55,18 @@ function withQuote({ messages }: Transcript, message: ChatMessage): ChatMessage 
   if (!quoted) return message
   const quote = stripThinking(quoted.content).slice(0, 500).replace(/^/gm, '> ')
   return { ...message, content: `${quote}\n\n${message.content}` }
+}
+
+/**
+ * How many of the user's newest messages keep their pictures: they go on asking about the last ones, and
+ * compare them with those just before. One that the model could not answer may be refused each time.
+ */
+function turnsWithPictures(messages: ChatMessage[], chat: ChatMessage[]): number {
+  const questions = messages.filter(({ role }) => role === 'user').slice(-MAX_PICTURE_TURNS)
+  const newest = questions.findLastIndex(({ images }) => images?.length)
+  const place = chat.findIndex(({ id }) => id === questions[newest]?.id)
+  const reply = chat.slice(place).find(({ role }) => role === 'assistant')
+  return newest < 0 || reply?.turnOutcome === 'error' ? 2 : questions.length - newest + 1
 }
 
 function newest<Message extends { content: string }>(messages: Message[]): Message[] {

@@ -85,16 +85,30 @@ const REMEDIES: Remedy[] = [
     isForOnce: true,
   },
   {
+    refusal: /\bat most \d+ image|\btoo many images/i,
+    change: (request) => {
+      const newest = request.messages.findLast(hasPicture)
+      return inMessages((message) => message !== newest && withoutPictures(message))(request)
+    },
+    isForOnce: true,
+  },
+  {
     refusal: /\bimage|multimodal|\bcontent.{1,30}(string|type)/i,
-    change: inMessages(
-      ({ content }) => Array.isArray(content) && { content: content.map(inWords).join('\n') },
-    ),
+    change: inMessages(withoutPictures),
     isForOnce: true,
   },
 ]
 
 const inWords = (part: ContentPart) =>
   part.type === 'text' ? part.text : "[A picture that can't be shown to you]"
+
+function hasPicture({ content }: ModelMessage): boolean {
+  return Array.isArray(content) && content.some(({ type }) => type !== 'text')
+}
+
+function withoutPictures({ content }: ModelMessage) {
+  return Array.isArray(content) && { content: content.map(inWords).join('\n') }
+}
 
 const HELLO: ModelMessage = { role: 'user', content: '👋' }
 const GO_ON: ModelMessage = {

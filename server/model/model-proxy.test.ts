@@ -142,6 +142,17 @@ test('a picture in a conversation that is too long stays, unless it is too much 
   expect(endpoint.requests.at(-1)?.messages[0]?.content).toContain("picture that can't be shown")
 })
 
+test('where a model takes one picture, it is the newest', async () => {
+  const { endpoint, ask } = await startWithEndpoint()
+  const message = 'At most 1 image(s) may be provided in one request.'
+  endpoint.answers.push(refused(400, JSON.stringify({ error: { message } })))
+  const show = (text: string) => ({ role: 'user', content: [{ type: 'text', text }, picture] })
+  const messages = [show('What is this?'), { role: 'assistant', content: 'A fern.' }, show('This?')]
+  expect((await ask({ messages })).status).toBe(200)
+  const [first, , newest] = endpoint.requests.at(-1)?.messages ?? []
+  expect([typeof first?.content, newest]).toEqual(['string', messages[2]])
+})
+
 test('what an endpoint has asked for is forgotten once it refuses that', async () => {
   const { endpoint, ask } = await startWithEndpoint({ takesAnyOption: true })
   const refusal = (message: string) => refused(400, JSON.stringify({ error: { message } }))
