@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ChatMessage } from '@/foundation/records/chat-records'
+import type { ChatInteraction, ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
 import type { MediaStore } from '../core/state/media-store'
 import { modelHistory } from './model-history'
 
@@ -68,4 +68,37 @@ test('the user can go on asking about their newest pictures', () => {
   // Some refuse a picture for good: the chat would stand still as long as it goes out.
   const refused = said('', 'assistant', { turnOutcome: 'error' })
   expect(picturesIn(plant, refused, asked('a'), asked('b'))).toEqual([0, 0, 0])
+})
+
+test('the model goes on knowing what the user answered to its questions', () => {
+  const options = ['Medium', 'Large'].map((label) => ({ id: label, label }))
+  const asked = (prompt: string, otherText?: string): ChatInteraction => ({
+    ...{ id: prompt, kind: 'ask', status: 'answered', deferrable: true, turnId: '', createdAt: '' },
+    questions: [{ id: 'q', prompt, options, allowMultiple: false, allowOther: true }],
+    answers: [{ questionId: 'q', selectedOptionIds: ['Large'], otherText }],
+  })
+  const ran = (toolName: string, summary: string): ToolExecution => ({
+    ...{ id: summary, toolName, summary, status: 'success' },
+  })
+  const pizza = said('Of course', 'assistant', {
+    toolExecutions: ['Put off?', 'Size?', 'On it?']
+      .map((prompt) => ran('ask.user', prompt))
+      .toSpliced(2, 0, ran('time.now', '9:00')),
+    interactions: [
+      { ...asked('Put off?'), status: 'pending', answers: undefined },
+      asked('Size?'),
+      asked('On it?', 'no olives'),
+    ],
+  })
+  const reply = said('reply', 'assistant')
+  const messages = [said('A pizza', 'user'), pizza, said('The same again', 'user'), reply]
+  const [, read] = modelHistory({ accountId: 'a', messages }, reply, {} as MediaStore)
+  const lines = String(read?.content).match(/^\w.+$/gm)
+  expect(lines).toEqual([
+    'Of course',
+    'Put off? (Medium / Large)',
+    'Size? Large',
+    '9:00',
+    'On it? Large、no olives',
+  ])
 })

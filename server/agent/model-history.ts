@@ -4,7 +4,8 @@ import { stripThinking } from '@/engine/reply/thinking-text'
 import { applyImageReplayStrategy } from '@/foundation/models/image-replay'
 import { type ModelMessage, toOpenAiMessages } from '@/foundation/models/model-messages'
 import { stampUserMessages } from '@/foundation/models/time-for-model'
-import type { ChatMessage } from '@/foundation/records/chat-records'
+import { askAnswersLine } from '@/foundation/records/ask-user-questions'
+import type { AskUserQuestion, ChatMessage } from '@/foundation/records/chat-records'
 import type { MediaStore } from '../core/state/media-store'
 
 /** Older messages beyond this are left out; it fits into the context of today's models. */
@@ -36,7 +37,7 @@ export function modelHistory(
     0,
     chat.messages.findIndex(({ id }) => id === reply.id),
   )
-  const said = before.map((message) => withQuote(chat, message))
+  const said = before.map((message) => withAnswers(withQuote(chat, message)))
   const recent = newest(formatReplayMessages(historyFor(replyToMessageIds, said, unanswered)))
   const windowTurns = turnsWithPictures(recent, before)
   const shown = applyImageReplayStrategy(recent, 'rolling-window', { windowTurns })
@@ -48,6 +49,33 @@ export function modelHistory(
     }),
   }))
   return toOpenAiMessages(timezone ? stampUserMessages(messages, timezone) : messages)
+}
+
+/** What was asked, with what there was to choose from. */
+const askedLine = (questions: AskUserQuestion[]) =>
+  questions
+    .map(({ prompt, options }) => `${prompt} (${options.map(({ label }) => label).join(' / ')})`)
+    .join(' · ')
+
+/**
+ * A question's line in the chat tells the first thing that was asked; all of it stands on its card, with the
+ * answers. Those that came as a message of their own say nothing without the question.
+ */
+function withAnswers(message: ChatMessage): ChatMessage {
+  const { interactions = [], toolExecutions } = message
+  const lines = interactions
+    .filter(({ kind, status }) => kind === 'ask' && status !== 'cancelled')
+    .map(({ questions, answers, answerMessageId }) =>
+      answers && !answerMessageId ? askAnswersLine(questions, answers) : askedLine(questions),
+    )
+  return {
+    ...message,
+    toolExecutions: toolExecutions?.map((tool) =>
+      tool.toolName === 'ask.user' && tool.status === 'success'
+        ? { ...tool, summary: lines.shift() ?? tool.summary }
+        : tool,
+    ),
+  }
 }
 
 function withQuote({ messages }: Transcript, message: ChatMessage): ChatMessage {

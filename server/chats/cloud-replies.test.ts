@@ -89,6 +89,9 @@ test('a question holds the reply until it is answered', async () => {
   expect(outcome).toMatchObject({ ok: true, mode: 'live' })
   const rest = await followTurn(device, turn.turnId, { afterSeq: events.length })
   expect(textOf(rest)).toContain('Along the river')
+  // The answers stand on the card alone: a secret among them can be blotted out there.
+  const [, reply] = await messagesOf(chatId)
+  expect(reply?.toolExecutions).toMatchObject([{ summary: 'Which route shall we take?' }])
   const again = answerChatInteraction(device, chatId, question!.id, { answers })
   await expect(again).rejects.toMatchObject({ code: 'ASK_USER_ALREADY_RESOLVED' })
 })

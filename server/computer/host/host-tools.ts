@@ -1,6 +1,7 @@
 import type { TurnEventFields } from '@/api/turn-events/turn-events'
 import type { HarnessPermissionRequest } from '@/computer/link/harness-records'
 import {
+  askAnswersLine,
   formatAskAnswersForModel,
   parseAskUserQuestions,
 } from '@/foundation/records/ask-user-questions'
@@ -189,9 +190,13 @@ export function hostTools({ settings, questions }: ServerCore): HostTool[] {
     parameters,
     announce,
     async run(args, { turn }) {
-      const answers = await turn.askUser(parseAskUserQuestions(args))
+      const questions = parseAskUserQuestions(args)
+      const answers = await turn.askUser(questions)
       if (!answers) throw new Error('User cancelled the question.')
-      return { text: formatAskAnswersForModel(answers) }
+      return {
+        text: formatAskAnswersForModel(answers),
+        summary: askAnswersLine(questions, answers),
+      }
     },
   }
   return [askUser, ...fileTools(isScripted), ...(isScripted ? SCRIPTED_TOOLS : [])]

@@ -420,7 +420,7 @@ test('the answers to a question go back to the model, without those left open', 
     queueMicrotask(() => agent.askUserStore.respond({ requestId, cancelled: false, answers }))
   })
   expect(await callTool('ask_user', { questions })).toMatchObject({
-    summary: '用户已回答（1 题）',
+    summary: 'What? Coffee',
     result: '- q1: selected=[opt2]',
   })
 })

@@ -8,6 +8,7 @@ import {
   timeNowResult,
 } from '@/foundation/models/time-for-model'
 import {
+  askAnswersLine,
   formatAskAnswersForModel,
   parseAskUserQuestions,
 } from '@/foundation/records/ask-user-questions'
@@ -174,7 +175,7 @@ async function askUser(
     return {
       toolName,
       status: 'success',
-      summary: `用户已回答（${answers.length} 题）`,
+      summary: askAnswersLine(questions, answers),
       result: formatAskAnswersForModel(answers),
     }
   } catch (error) {

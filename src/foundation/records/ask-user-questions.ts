@@ -132,6 +132,15 @@ export function summarizeAskAnswers(
   })
 }
 
+/** One line in the chat; it is also what the model reads of the answers in its later replies. */
+export const askAnswersLine = (
+  questions: readonly AskUserQuestion[],
+  answers: readonly AskUserAnswer[],
+): string =>
+  summarizeAskAnswers(questions, answers)
+    .map(({ prompt, choice }) => `${prompt} ${choice}`)
+    .join(' · ')
+
 /** The result of the `ask.user` tool as the model reads it. */
 export function formatAskAnswersForModel(answers: readonly AskUserAnswer[]): string {
   if (answers.length === 0) return '(no answers)'
