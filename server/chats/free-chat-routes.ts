@@ -1,15 +1,8 @@
-import { decideInterrupt } from '@/engine/free-chat/interrupt-decision'
+import { decideInterrupt, isThanks } from '@/engine/free-chat/interrupt-decision'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { pickedModel } from '../model/model-list'
 import { keepGiven } from './message-images'
-
-/** Nothing else goes without an answer: "ok", "no" or "B" may settle what an agent has asked. */
-const THANKS = /^(thanks|thank you|thx|谢+|谢谢[你您啦了]|多谢)[\s.!…。！~]*$/i
-const EMOJI = /^[\p{Emoji_Presentation}\p{Extended_Pictographic}\s]+[.!…。！~]*$/u
-/** Invisible parts of an emoji: a variation selector, a joiner. */
-const EMOJI_JOINTS = /\u{fe0f}|\u{200d}/gu
-const isThanks = (text: string) => THANKS.test(text) || EMOJI.test(text.replace(EMOJI_JOINTS, ''))
 
 /** Free chat: the user writes on while a reply runs. */
 export function registerFreeChat(core: ServerCore): void {

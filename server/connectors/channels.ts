@@ -94,9 +94,15 @@ export class ChannelStore {
 
   /** Lets the orbel answer what somebody has written; `onAnswered` hears when it is done. */
   hear({ account }: Outlet, chat: Chat, text: string, onAnswered: () => void): void {
-    const { chats, turns } = this.core
+    const { chats, turns, questions } = this.core
     const question = chats.add(chat, { role: 'user', content: text })
-    if (turns.of(chat)) chat.unanswered.push(question.id)
-    else void turns.start(account, chat, { question }).finished.then(onAnswered)
+    const turn = turns.of(chat)
+    if (!turn) {
+      void turns.start(account, chat, { question }).finished.then(onAnswered)
+      return
+    }
+    chat.unanswered.push(question.id)
+    // Messengers have no options to choose from: whoever writes on has answered.
+    if (turn.question?.deferrable) questions.resolve(turn.question.id, { deferred: true })
   }
 }

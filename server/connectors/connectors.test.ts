@@ -107,16 +107,15 @@ test('whoever sends the digits to the Feishu bot owns it', async () => {
 
 test('all that is written to an orbel while it replies gets answers of its own', async () => {
   const { bindCode = '' } = await messengers.connectFeishu(id, 'cli_a1', 'secret')
-  const texts = [bindCode, '/play ask', 'Hello', 'Anybody?']
-  for (const text of texts) await play('feishu', 'write', text)
+  for (const text of [bindCode, '/play ask']) await play('feishu', 'write', text)
   const chat = `/api/chat/sessions/${(await messengers.get(id)).feishu.connector!.sessionId}`
   const replies = async () => {
     const { data } = await phone.send('GET', chat)
     return (data as { messages: ChatMessage[] }).messages.filter(({ role }) => role === 'assistant')
   }
-  const question = async () => (await replies())[0]?.interactions?.[0]
-  await expect.poll(question).toBeTruthy()
-  await phone.send('POST', `${chat}/interactions/${(await question())!.id}`, { cancelled: true })
+  const isAsked = async () => (await replies())[0]?.interactions !== undefined
+  await expect.poll(isAsked).toBe(true)
+  for (const text of ['Hello', 'Anybody?']) await play('feishu', 'write', text)
   const still = { content: expect.stringMatching(/^I am still/), turnOutcome: 'complete' }
   await expect.poll(replies).toMatchObject([{ turnOutcome: 'complete' }, still, still])
 })

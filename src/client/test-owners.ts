@@ -1,5 +1,6 @@
 import { vi } from 'vitest'
 import { TEST_AUTH } from '@/api/http/fetch.stub'
+import { AskUserStore } from '@/engine/ask-user-store'
 import type { ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { loadCredentials } from '@/platform/credentials/credentials'
@@ -41,6 +42,7 @@ export async function openTestOwners(...records: ChatSession[]) {
   }
   return {
     account,
+    askUserStore: new AskUserStore(),
     settings: userSettings(account),
     chats,
     turns,

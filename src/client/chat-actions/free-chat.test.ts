@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { findContinuableReply } from '@/engine/reply/reply-continuation'
 import { saveReasoningEffort } from '@/foundation/models/reasoning-effort'
 import type { ChatMessage } from '@/foundation/records/chat-records'
@@ -47,6 +47,57 @@ test('a reply given up for a newer message is begun anew when its turn has ended
   await chat.discardFreeChatInFlight({ sessionId: 'chat' })
   debt.repayNext('chat')
   await expect.poll(() => repaid).toEqual([['a']])
+})
+
+/** Takes the user some seconds. */
+function readQuestion(): void {
+  vi.setSystemTime(Date.now() + 3000)
+  onTestFinished(() => void vi.useRealTimers())
+}
+
+test('what is written while an agent waits for an answer is the answer, and needs no other reply', async () => {
+  const reply: ChatMessage = { ...user('r'), role: 'assistant', replyToMessageIds: ['a'] }
+  const { turns, chats, askUserStore, repaid, debt, ...chat } = await hold(user('a'), reply)
+  const turn = turns.beginLocal('chat', 's')
+  const question = { id: 'cost', prompt: 'How much may it cost?', options: [] }
+  const { promise } = askUserStore.requestAnswers('chat', [
+    { ...question, allowMultiple: false, allowOther: false },
+  ])
+  readQuestion()
+  await chat.insertFreeChatMessage({ sessionId: 'chat', content: 'About 35' })
+  expect((await promise).answers).toEqual([
+    { questionId: 'cost', selectedOptionIds: [], otherText: 'About 35' },
+  ])
+  // A reply that is cut off now can go on only as the last message.
+  expect(chats.get('chat')?.messages.map(({ content }) => content)).toEqual(['a', 'About 35', 'r'])
+  chats.changeMessage('chat', 'r', { turnOutcome: 'complete' })
+  if (turn) turns.endLocal(turn)
+  debt.repayNext('chat')
+  expect(repaid).toEqual([])
+})
+
+test('who says thanks or "stop" while an agent waits gives no answer, but may end the reply', async () => {
+  const reply: ChatMessage = { ...user('r'), role: 'assistant', replyToMessageIds: ['a'] }
+  const { turns, askUserStore, ...chat } = await hold(user('a'), reply)
+  turns.beginLocal('chat', 's')
+  askUserStore.requestAnswers('chat', [])
+  readQuestion()
+  await chat.insertFreeChatMessage({ sessionId: 'chat', content: '谢谢！' })
+  await chat.insertFreeChatMessage({ sessionId: 'chat', content: 'Stop' })
+  const said = { sessionId: 'chat', newUserMessage: 'Stop' }
+  expect(await chat.evaluateFreeChatInterrupt(said)).toMatchObject({ action: 'interrupt' })
+  expect(askUserStore.getSummary().pendingRequests).toHaveLength(1)
+})
+
+test('a message that was written before an agent asked is no answer', async () => {
+  const reply: ChatMessage = { ...user('r'), role: 'assistant', replyToMessageIds: ['a'] }
+  const { turns, askUserStore, ...chat } = await hold(user('a'), reply)
+  turns.beginLocal('chat', 's')
+  const isWritten = chat.insertFreeChatMessage({ sessionId: 'chat', content: 'And be quick' })
+  askUserStore.requestAnswers('chat', [])
+  await isWritten
+  await chat.insertFreeChatMessage({ sessionId: 'chat', content: 'Please' })
+  expect(askUserStore.getSummary().pendingRequests).toHaveLength(1)
 })
 
 test('a message ends only a reply that ran when it was written', async () => {

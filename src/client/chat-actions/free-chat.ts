@@ -1,13 +1,16 @@
 import { postFreeChatInsert, postFreeChatInterrupt } from '@/api/chat/cloud-turns'
 import { parseTooManyImagesError } from '@/api/chat/image-limit'
+import type { AskUserStore } from '@/engine/ask-user-store'
 import {
   decideInterrupt,
+  isStopIntent,
+  isThanks,
   normalizeInterruptDecision,
   wasUnderWay,
 } from '@/engine/free-chat/interrupt-decision'
 import { errorText } from '@/foundation/async/error-text'
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
-import type { ChatSession } from '@/foundation/records/chat-records'
+import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { givenIn } from '@/foundation/records/message-reader'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
@@ -24,8 +27,12 @@ import { switchFreeChat } from './chat-preferences'
 /** Gives the server the time to file the message that it is asked about. */
 const INTERRUPT_EVAL_DELAY_MS = 400
 
+/** What is sent sooner after a question was written before it came. */
+const READING_MS = 2000
+
 interface FreeChatParts {
   account: Account
+  askUserStore: AskUserStore
   chats: ChatBook
   details: SessionDetails
   settings: UserSettings
@@ -36,7 +43,7 @@ interface FreeChatParts {
 }
 
 export function openFreeChat(parts: FreeChatParts): FreeChat {
-  const { account, chats, details, settings, turns, sync, answerNext } = parts
+  const { account, askUserStore, chats, details, settings, turns, sync, answerNext } = parts
   const isOn = (chat: ChatSession) => Boolean(chat.freeChat) || settings.chat().freeChatDefault
 
   function adoptDefault(chat: ChatSession): void {
@@ -85,6 +92,32 @@ export function openFreeChat(parts: FreeChatParts): FreeChat {
     }
   }
 
+  /**
+   * What the user writes under a question of an agent on this device is the answer: their message would
+   * wait for good, and the agent with it. It stands before the reply, which may have to go on later.
+   */
+  function answerQuestion(chat: ChatSession, message: ChatMessage, sentAt: number): void {
+    const { messages } = chat
+    const reply = messages.findLast(({ role, turnOutcome }) => role !== 'user' && !turnOutcome)
+    const question = askUserStore
+      .getSummary()
+      .pendingRequests.find(({ sessionId }) => sessionId === chat.id)
+    if (!question || sentAt - Date.parse(question.createdAt) < READING_MS) return
+    if (!reply?.replyToMessageIds || message.images?.length) return
+    // The one ends the reply, as at any other moment; the other may be for what was done before.
+    if (isStopIntent(message.content) || isThanks(message.content)) return
+    const answering = { ...reply, replyToMessageIds: [...reply.replyToMessageIds, message.id] }
+    chats.change(chat, {
+      messages: messages
+        .filter(({ id }) => id !== message.id)
+        .toSpliced(messages.indexOf(reply), 1, message, answering),
+    })
+    const answers = question.questions
+      .slice(0, 1)
+      .map(({ id }) => ({ questionId: id, selectedOptionIds: [], otherText: message.content }))
+    askUserStore.respond({ requestId: question.id, cancelled: false, answers })
+  }
+
   const evaluateFreeChatInterrupt: FreeChatMembers['evaluateFreeChatInterrupt'] = async ({
     sessionId,
     newUserMessage,
@@ -124,6 +157,7 @@ export function openFreeChat(parts: FreeChatParts): FreeChat {
       async insertFreeChatMessage(input) {
         const { content, images, modelId, whenKept } = input
         const wasReplying = turns.isRunning(input.sessionId)
+        const sentAt = Date.now()
         await chats.whenLoaded()
         const chat = chats.require(input.sessionId)
         adoptDefault(chat)
@@ -133,7 +167,7 @@ export function openFreeChat(parts: FreeChatParts): FreeChat {
         if (chat.cloudChat) await insertIntoCloudChat(chat, input)
         else {
           await turns.sendInOrder(chat.id, async () => whenKept)
-          addMessage(chat, { role: 'user', ...givenIn(input) })
+          answerQuestion(chat, addMessage(chat, { role: 'user', ...givenIn(input) }), sentAt)
           // A reply that ended while the message was being kept has looked for it too early.
           if (wasReplying && !turns.isRunning(chat.id)) answerNext(chat.id)
         }

@@ -32,11 +32,12 @@ test('editing removes the message and all that follows, but never under a runnin
 })
 
 test('a reply to an earlier message outlives the edit of one that was written meanwhile', async () => {
-  const answer = (id: string, to: string) => ({ ...reply(id), replyToMessageIds: [to] })
-  const messages = [user('a'), user('b'), answer('r', 'a'), answer('r2', 'b')]
+  const answer = (id: string, ...to: string[]) => ({ ...reply(id), replyToMessageIds: to })
+  const replies = [answer('r', 'a'), answer('both', 'a', 'b'), answer('r2', 'b')]
+  const messages = [user('a'), user('b'), ...replies]
   const { chat, rewind } = await hold({ messages })
   expect(await rewind.truncateSessionLocal('chat', 'b')).toEqual({ removedMessageCount: 2 })
-  expect(chat.messages.map(({ id }) => id)).toEqual(['a', 'r'])
+  expect(chat.messages.map(({ id }) => id)).toEqual(['a', 'r', 'both'])
 })
 
 test('a cloud chat is rewound on the server, and loaded when the answer lacks it', async () => {

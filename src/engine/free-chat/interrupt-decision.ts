@@ -174,7 +174,7 @@ const EMOJI_ONLY = /^[\p{Emoji_Presentation}\p{Extended_Pictographic}\s.!?…。
 /** Invisible parts of an emoji: a variation selector, a joiner. */
 const EMOJI_JOINTS = /\u{fe0f}|\u{200d}/gu
 
-function isStopIntent(message: string): boolean {
+export function isStopIntent(message: string): boolean {
   return STOP.test(message.trim())
 }
 
@@ -193,3 +193,10 @@ function isAcknowledgement(message: string): boolean {
     EMOJI_ONLY.test(text.replace(EMOJI_JOINTS, ''))
   )
 }
+
+const THANKS = /^(thanks|thank you|thx|谢+|谢谢[你您啦了]|多谢)[\s.!…。！~]*$/i
+const EMOJI = /^[\p{Emoji_Presentation}\p{Extended_Pictographic}\s]+[.!…。！~]*$/u
+
+/** Nothing else goes without an answer: "ok", "no" or "B" may settle what an agent has asked. */
+export const isThanks = (message: string): boolean =>
+  THANKS.test(message) || EMOJI.test(message.replace(EMOJI_JOINTS, ''))

@@ -113,7 +113,7 @@ export function repliesToEarlier(
   const earlier = new Set(messages.slice(0, index).map(({ id }) => id))
   return messages
     .slice(index)
-    .filter(({ replyToMessageIds: ids }) => ids?.length && ids.every((id) => earlier.has(id)))
+    .filter(({ replyToMessageIds: ids }) => ids?.some((id) => earlier.has(id)))
 }
 
 /** Cut off before its first word or tool. One that the user stopped there has the time of its end. */
