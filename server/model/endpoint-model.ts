@@ -1,6 +1,7 @@
 import { parseModelErrorBody } from '@/api/model-errors/facts'
 import { isContextLengthError } from '@/api/model-errors/kinds'
 import { readAnswer } from '@/engine/llm/answer-reader'
+import { GO_ON } from '@/engine/replay/format'
 import { asText } from '@/foundation/values/json-values'
 import type { Settings } from '../settings'
 import {
@@ -111,10 +112,6 @@ function withoutPictures({ content }: ModelMessage) {
 }
 
 const HELLO: ModelMessage = { role: 'user', content: '👋' }
-const GO_ON: ModelMessage = {
-  role: 'user',
-  content: 'Go on exactly where your last message breaks off, and repeat nothing of it.',
-}
 
 /** Many models want the user to speak first and last, and each side only once at a time. */
 function inTurns(messages: ModelMessage[]): ModelMessage[] {
@@ -134,7 +131,7 @@ function inTurns(messages: ModelMessage[]): ModelMessage[] {
       turns.push(message)
     }
   }
-  return turns.at(-1)?.role === 'assistant' ? [...turns, GO_ON] : turns
+  return turns.at(-1)?.role === 'assistant' ? [...turns, { role: 'user', content: GO_ON }] : turns
 }
 
 const TOO_LONG = /request too large|reduce the length|input length|exceeds max length|超长/i

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
-import { formatReplayMessages } from './format'
+import { formatReplayMessages, GO_ON } from './format'
 
 const say = (role: ChatMessage['role'], content: string, tools?: ToolExecution[]): ChatMessage => ({
   id: '',
@@ -53,12 +53,13 @@ Completed successfully
 
 test('a reply that was cut off is continued with all that its tools found', () => {
   const found = [tool('t1', { summary: 'Read a.md' })]
-  const replayed = formatReplayMessages([
-    say('user', 'Read it'),
-    { ...say('assistant', 'So', found), turnOutcome: 'stopped' },
-    say('user', '继续'),
-  ])
+  const cutOff = { ...say('assistant', 'So', found), turnOutcome: 'stopped' as const }
+  const replayed = formatReplayMessages([say('user', 'Read it'), cutOff, say('user', '继续')])
   expect(replayed[1]?.content).toContain('The whole file')
+  const [reply, results] = formatReplayMessages([say('user', 'Read it'), cutOff]).slice(-2)
+  expect(reply?.content).toBe('So')
+  expect(results?.content).toContain('The whole file')
+  expect(results?.content).toContain(GO_ON)
 })
 
 test('the text that a tool replaced or deleted never reaches the model', () => {

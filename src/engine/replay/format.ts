@@ -3,6 +3,9 @@ import { toolResultText, writeToolResultBlock } from '../markers/tool-markers'
 import { canContinueReply } from '../reply/reply-continuation'
 import { displayContentForRole } from '../reply/thinking-text'
 
+/** What a model is asked for when its reply broke off. */
+export const GO_ON = 'Go on exactly where your last message breaks off, and repeat nothing of it.'
+
 /** Marks the message in which a reply that goes on gets what its tools gave. */
 export const RESULTS_ORIGIN = 'tool-results'
 
@@ -40,7 +43,7 @@ export function formatReplayMessages(messages: readonly ChatMessage[]): ChatMess
           id: crypto.randomUUID(),
           role: 'user',
           origin: RESULTS_ORIGIN,
-          content: results,
+          content: content.trim() ? `${results}\n\n${GO_ON}` : results,
           createdAt: message.createdAt,
         },
       ]
