@@ -335,10 +335,11 @@ test('a page that could not read its data yet writes over none of it', async ({ 
   const name = 'books.json'
   const content = `<button onclick="add()">Add</button><output></output><script>
     let books
-    const tell = ({ code }) => { document.querySelector('output').textContent = code }
+    let added = 0
+    const tell = ({ code }) => { document.querySelector('output').textContent += code + ' ' }
     const read = async () => { books = await orbel.call('data.read', { name: '${name}' }) }
     const add = () => orbel
-      .call('data.write', { name: '${name}', value: [...(books ?? []), 'Emma'], before: books })
+      .call('data.write', { name: '${name}', value: [...(books ?? []), ++added], before: books })
       .catch(tell)
     read().catch(tell)</script>`
   await service.import(packageOf({ ...smallProgram('Books'), 'pages/main.html': content }))
@@ -352,10 +353,13 @@ test('a page that could not read its data yet writes over none of it', async ({ 
   await expect(books.getByText('CHANGED')).toBeVisible()
   expect(await stored()).toEqual(['Dune'])
 
-  // Where there is none, the first entry is written all the same.
+  // Where there is none, the first entry is written all the same, and the next one not over it.
   await service.call('books', 'data.delete', { name })
   await books.getByRole('button', { name: 'Add' }).tap()
-  await expect.poll(stored).toEqual(['Emma'])
+  await expect.poll(stored).toEqual([2])
+  await books.getByRole('button', { name: 'Add' }).tap()
+  await expect(books.getByText('CHANGED CHANGED')).toBeVisible()
+  expect(await stored()).toEqual([2])
 })
 
 test('a page gets all its answers, and can be left while it asks without end', async ({

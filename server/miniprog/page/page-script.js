@@ -70,7 +70,7 @@
     else if ('before' in given && before === undefined && isKnown.get(name) === false)
       given.before = null
     const value = await call(method, given, ...more)
-    isKnown.set(name, true)
+    if (method === 'data.read') isKnown.set(name, true)
     return value
   }
 
