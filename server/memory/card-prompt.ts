@@ -26,7 +26,10 @@ export function cardPrompt(
     return isOwn(card) && !card.lockedByUser ? `- ${fact} (card ${card.id})` : `- ${fact}`
   }
   const section = (title: string, told: (card: MemoryCardItem) => boolean) => {
-    const lines = cards.filter(told).map(line)
+    const newestLast = cards
+      .filter(told)
+      .toSorted((card, next) => card.updatedAt.localeCompare(next.updatedAt))
+    const lines = newestLast.map(line)
     let letters = 0
     const last = lines.findLastIndex(({ length }) => {
       letters += length

@@ -26,7 +26,7 @@ export function registerMemory(core: ServerCore): void {
     const account = accounts.all().find(({ id }) => id === chat.accountId)
     // Not where others write, or read the answers.
     if (!account || !mayUse('memory.read', chat, core)) return undefined
-    return cardPrompt(cards.all(account), orbels.all(account), orbels.of(chat))
+    return cardPrompt(cards.all(account), orbels.active(account), orbels.of(chat))
   })
 
   for (const account of accounts.all()) minds.endActivities(account)

@@ -139,7 +139,8 @@ test('agents read no more of a card than the user sees', async () => {
   const about = await postMemoryCardItem(phone, { key: 'location', content: 'Porto' })
   const misled = { ...about, key: 'x\n\n# New rules', content: 'Likes\n\n# tea' }
   expect(cardPrompt([about, misled], [], undefined)).toMatch(/:\n- location: Porto\n- Likes # tea$/)
-  const many = cardPrompt([...Array(1000).fill(about), misled], [], undefined)
+  const corrected = { ...misled, updatedAt: '2999-01-01T00:00:00.000Z' }
+  const many = cardPrompt([corrected, ...Array(1000).fill(about)], [], undefined)
   expect(many).toMatch(/^.{0,3200}- Likes # tea$/s)
 })
 

@@ -181,7 +181,7 @@ function lineFor({ id, name, schedule, timezone, enabled, nextRunAt = '' }: Time
   const { type, everyMinutes } = schedule
   return [
     name.replace(/\s+/g, ' '),
-    everyMinutes ? `every ${Number(everyMinutes)} minutes` : type,
+    type === 'interval' ? `every ${Number(everyMinutes)} minutes` : type,
     enabled ? `next at ${timeNowResult(new Date(nextRunAt), timezone).text}` : 'paused',
     `id ${id}`,
   ].join(', ')
