@@ -141,10 +141,15 @@ test('whoever sends by a key or a mouse writes on, and whoever taps finds the fi
   expect(onOpenEdit).toHaveBeenCalledTimes(1)
   await closeAfter(() => button('Send').click())
   expect(onOpenEdit).toHaveBeenCalledTimes(2)
+  await closeAfter(async () => {
+    await button('Copy').click()
+    await button('Send').click()
+  })
+  expect(onOpenEdit).toHaveBeenCalledTimes(3)
   await closeAfter(() => button('Send').click(), false)
   await closeAfter(() => tap(button('Send')))
   await expect.element(button('x')).toHaveFocus()
-  expect(onOpenEdit).toHaveBeenCalledTimes(2)
+  expect(onOpenEdit).toHaveBeenCalledTimes(3)
 })
 
 test('a tap on the chat closes the field, one on the composer or a sheet does not', async () => {

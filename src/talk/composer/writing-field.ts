@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
-import { hasMouse } from '@/foundation/layout/keyboard-focus'
+import { hasMouse, isTextEntryElement } from '@/foundation/layout/keyboard-focus'
 import type { ChatComposerProps } from './composer-props'
 
 const MAX_HEIGHT_PX = 128
@@ -28,11 +28,18 @@ export function useFocusAfterWriting(
   useLayoutEffect(() => {
     const hasClosed = lastMode.current === 'edit' && mode === 'idle'
     lastMode.current = mode
-    if (!hasClosed || document.activeElement !== document.body) return
-    const idle = composer.current?.querySelector<HTMLElement>('.m-composer-idle')
-    if (!isAtDesk.current) idle?.focus({ preventScroll: true })
-    // React opens no field while it still closes one.
-    else if (allowInputWhileRunning) queueMicrotask(onOpenEdit)
+    if (!hasClosed) return
+    const { activeElement } = document
+    if (isAtDesk.current) {
+      // "Send" takes no focus: that may still be on what was pressed in the chat before.
+      const mayOpen = allowInputWhileRunning && !isTextEntryElement(activeElement)
+      // React opens no field while it still closes one.
+      if (mayOpen) queueMicrotask(onOpenEdit)
+    } else if (activeElement === document.body) {
+      composer.current
+        ?.querySelector<HTMLElement>('.m-composer-idle')
+        ?.focus({ preventScroll: true })
+    }
   }, [composer, mode, allowInputWhileRunning, onOpenEdit, isAtDesk])
 }
 
