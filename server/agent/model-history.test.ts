@@ -68,6 +68,11 @@ test('the user can go on asking about their newest pictures', () => {
   // Some refuse a picture for good: the chat would stand still as long as it goes out.
   const refused = said('', 'assistant', { turnOutcome: 'error' })
   expect(picturesIn(plant, refused, asked('a'), asked('b'))).toEqual([0, 0, 0])
+  const others = [
+    said('', 'assistant', { turnOutcome: 'complete', replyToMessageIds: ['before'] }),
+    said('', 'assistant', { turnOutcome: 'interrupted', replyToMessageIds: [plant.id] }),
+  ]
+  expect(picturesIn(plant, ...others, refused, asked('a'), asked('b'))).toEqual([0, 0, 0])
 })
 
 test('the model goes on knowing what the user answered to its questions', () => {

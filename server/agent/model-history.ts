@@ -1,4 +1,4 @@
-import { historyFor } from '@/engine/free-chat/reply-debt'
+import { historyFor, messagesRepliedTo } from '@/engine/free-chat/reply-debt'
 import { formatReplayMessages } from '@/engine/replay/format'
 import { stripThinking } from '@/engine/reply/thinking-text'
 import { applyImageReplayStrategy } from '@/foundation/models/image-replay'
@@ -92,9 +92,9 @@ function withQuote({ messages }: Transcript, message: ChatMessage): ChatMessage 
 function turnsWithPictures(messages: ChatMessage[], chat: ChatMessage[]): number {
   const questions = messages.filter(({ role }) => role === 'user').slice(-MAX_PICTURE_TURNS)
   const newest = questions.findLastIndex(({ images }) => images?.length)
-  const place = chat.findIndex(({ id }) => id === questions[newest]?.id)
-  const reply = chat.slice(place).find(({ role }) => role === 'assistant')
-  return newest < 0 || reply?.turnOutcome === 'error' ? 2 : questions.length - newest + 1
+  const refused = messagesRepliedTo(chat, ({ turnOutcome }) => turnOutcome === 'error')
+  const isRefused = refused.has(questions[newest]?.id ?? '')
+  return newest < 0 || isRefused ? 2 : questions.length - newest + 1
 }
 
 function newest<Message extends { content: string }>(messages: Message[]): Message[] {

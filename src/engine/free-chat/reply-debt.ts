@@ -55,7 +55,8 @@ function repliesIn(messages: readonly ChatMessage[]): { reply: ChatMessage; to: 
   })
 }
 
-function messagesRepliedTo(
+/** The ids of the messages that a reply which counts is for. */
+export function messagesRepliedTo(
   messages: readonly ChatMessage[],
   counts: (reply: ChatMessage) => boolean,
 ): Set<string> {
