@@ -1,8 +1,11 @@
+import { onTestFinished } from 'vitest'
 import { createCloudSession } from '@/api/chat/cloud-sessions'
 import { submitCloudTurn } from '@/api/chat/cloud-turns'
 import type { CloudAuth } from '@/api/http/client-headers'
 import { streamCloudTurnEvents } from '@/api/turn-events/stream'
 import type { EngineTurnEvent } from '@/api/turn-events/turn-events'
+import { startTestEndpoint } from '../model/test-endpoint'
+import { signInTo, startTestServer } from '../test-server'
 
 /** The events of a turn until one that fits, else until its end. */
 export function followTurn(
@@ -25,6 +28,15 @@ export function followTurn(
       reject,
     )
   })
+}
+
+/** Signs in to a server of the test's own whose agents ask the endpoint for their words. */
+export async function signInWithEndpoint() {
+  const endpoint = await startTestEndpoint()
+  onTestFinished(() => endpoint.stop())
+  const server = await startTestServer({ model: { url: endpoint.url, key: '', name: 'model' } })
+  onTestFinished(() => server.stop())
+  return { endpoint, device: await signInTo(server) }
 }
 
 /** Sends a message in a new chat. */

@@ -1,4 +1,4 @@
-import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { submitCloudTurn } from '@/api/chat/cloud-turns'
 import {
   fetchMemoryCardItemEvents,
@@ -18,8 +18,7 @@ import {
   removeCloudOrbelNap,
 } from '@/api/orbels/cloud-orbel-mind'
 import { fetchAllCloudOrbels, patchCloudOrbel, postCloudOrbel } from '@/api/orbels/cloud-orbels'
-import { converse, followTurn } from '../chats/test-device'
-import { startTestEndpoint } from '../model/test-endpoint'
+import { converse, followTurn, signInWithEndpoint } from '../chats/test-device'
 import { signInTo, startTestServer } from '../test-server'
 import { cardPrompt } from './card-prompt'
 
@@ -104,11 +103,7 @@ test('what an orbel noted can be taken back, unless the card has changed since',
 })
 
 test('agents know the cards that are for them', async () => {
-  const endpoint = await startTestEndpoint()
-  onTestFinished(() => endpoint.stop())
-  const server = await startTestServer({ model: { url: endpoint.url, key: '', name: 'model' } })
-  onTestFinished(() => server.stop())
-  const device = await signInTo(server)
+  const { endpoint, device } = await signInWithEndpoint()
   const orbels = await fetchAllCloudOrbels(device)
   const [ada, other] = ['Ada', '小满'].map((name) => orbels.find((orbel) => orbel.name === name)!)
   const cards = {

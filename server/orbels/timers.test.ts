@@ -1,4 +1,4 @@
-import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { getCloudSession } from '@/api/chat/cloud-sessions'
 import { submitCloudTurn } from '@/api/chat/cloud-turns'
 import { fetchAllCloudOrbels } from '@/api/orbels/cloud-orbels'
@@ -8,8 +8,8 @@ import {
   removeCloudTimer,
   type TimerSchedule,
 } from '@/api/orbels/cloud-timers'
-import { followTurn } from '../chats/test-device'
-import { startTestEndpoint, streamed } from '../model/test-endpoint'
+import { followTurn, signInWithEndpoint } from '../chats/test-device'
+import { streamed } from '../model/test-endpoint'
 import { signInTo, startTestServer } from '../test-server'
 import { nextRunOf } from './timer-schedule'
 
@@ -48,11 +48,7 @@ test('a reminder that an orbel has set speaks up in its chat, once', async () =>
 })
 
 test('a model reads when the user wrote, and is told of a reminder that would come too late', async () => {
-  const endpoint = await startTestEndpoint()
-  onTestFinished(() => endpoint.stop())
-  const server = await startTestServer({ model: { url: endpoint.url, key: '', name: 'model' } })
-  onTestFinished(() => server.stop())
-  const device = await signInTo(server)
+  const { endpoint, device } = await signInWithEndpoint()
   const { homeSessionId } = (await fetchAllCloudOrbels(device)).find(({ name }) => name === 'Ada')!
   const late = { name: 'Tea', text: 'Tea', schedule: { type: 'once', runAt: '2020-01-01 09:00' } }
   const daily = { name: 'Walk', text: 'Walk', schedule: { type: 'daily', timeOfDay: '09:00' } }
@@ -76,11 +72,7 @@ test('a model reads when the user wrote, and is told of a reminder that would co
 })
 
 test('the butler, too, sets a reminder, and takes it back for another one', async () => {
-  const endpoint = await startTestEndpoint()
-  onTestFinished(() => endpoint.stop())
-  const server = await startTestServer({ model: { url: endpoint.url, key: '', name: 'model' } })
-  onTestFinished(() => server.stop())
-  const device = await signInTo(server)
+  const { endpoint, device } = await signInWithEndpoint()
   const orbels = await fetchAllCloudOrbels(device)
   const butler = orbels.find(({ kind }) => kind === 'butler')!
   const call = (name: string, args: object) => ({

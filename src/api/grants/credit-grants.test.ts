@@ -1,5 +1,5 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { answerFetch, TEST_AUTH } from '../http/fetch.stub'
+import { answerFetch, answerNothing, TEST_AUTH } from '../http/fetch.stub'
 import {
   type CreditGrantOffer,
   creditGrantTitle,
@@ -78,11 +78,7 @@ test('a refused list is unknown, not empty, and so is the page of a proxy', asyn
 test('nobody waits for ever for the answer to a claim', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  vi.stubGlobal(
-    'fetch',
-    (_: string, { signal }: { signal?: AbortSignal }) =>
-      new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason))),
-  )
+  answerNothing()
   const claim = expect(postCreditGrantClaim(TEST_AUTH, 'g1')).rejects.toThrow('timed out')
   await vi.advanceTimersByTimeAsync(60_000)
   await claim

@@ -33,6 +33,15 @@ export function answerFetch(...answers: Answer[]): SentRequest[] {
   return sent
 }
 
+/** For tests: puts a server in its place that takes each request and stays silent. */
+export function answerNothing(): void {
+  vi.stubGlobal(
+    'fetch',
+    (_: string, { signal }: RequestInit) =>
+      new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason))),
+  )
+}
+
 export const TEST_AUTH = {
   webUrl: 'https://orbel.example/',
   accessToken: 'token-1',

@@ -1,5 +1,5 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { answerFetch, TEST_AUTH } from '../http/fetch.stub'
+import { answerFetch, answerNothing, TEST_AUTH } from '../http/fetch.stub'
 import { fetchCloudButler, postEnsureCloudButler } from './cloud-butler'
 import { postCloudOrbelNap } from './cloud-orbel-mind'
 import {
@@ -124,11 +124,7 @@ test('a changed timer has to come back, a deleted one need not', async () => {
 test('nobody waits for ever for the answer to a change', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  vi.stubGlobal(
-    'fetch',
-    (_: string, { signal }: { signal?: AbortSignal }) =>
-      new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason))),
-  )
+  answerNothing()
   const change = expect(patchCloudOrbel(TEST_AUTH, 'o', { name: 'Ada' })).rejects.toThrow(
     'timed out',
   )
