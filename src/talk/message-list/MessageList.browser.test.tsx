@@ -24,6 +24,7 @@ interface ListProps {
   /** The height of rows that are not as tall as the others. */
   heights?: Record<string, number>
   drawRow?: (message: ChatMessage) => ReactNode
+  after?: ReactNode
   loadOlder?: () => void
 }
 
@@ -107,6 +108,28 @@ test('a list that becomes shorter by itself still follows', async () => {
   await screen.rerender(<List {...props} heights={{ m19: ROW + 500 }} />)
   await settled()
   await expect.poll(distanceToEnd).toBe(0)
+})
+
+test.each([
+  ['below a reply without words', HEIGHT - ROW],
+  ['taller than the list', HEIGHT + ROW],
+])('whoever answers a question %s still sees the end', async (_, height) => {
+  const props = {
+    sessionId,
+    messages: messages(0, 20),
+    drawRow: ({ id }: ChatMessage) => (
+      <p key={id} data-message-id={id} style={{ height: ROW }}>
+        <span style={{ position: 'absolute' }}>Orbel is typing</span>
+      </p>
+    ),
+  }
+  const question = <button type="button" style={{ display: 'block', height }} />
+  const screen = await render(<List {...props} after={question} />)
+  expect(distanceToEnd()).toBe(0)
+  document.querySelector('button')!.click()
+  await screen.rerender(<List {...props} />)
+  await settled()
+  expect(distanceToEnd()).toBe(0)
 })
 
 test('a list that is shorter for a moment, and then longer than before, still follows', async () => {

@@ -148,7 +148,8 @@ export class ListScroll {
     } else {
       // Part of the movement may be a scrolling whose event is still to come.
       const scrolled = list.scrollTop - this.top
-      const grown = movedSince(this.anchor, list, this.rows) + scrolled
+      const moved = movedSince(this.anchor, list, this.rows)
+      const grown = moved === undefined ? 0 : moved + scrolled
       if (Math.abs(grown) >= 1) {
         const taken = this.hasOlder ? Math.min(grown, this.space) : 0
         if (taken !== 0) this.reserve(this.space - taken, { keepsPlace: false })

@@ -41,15 +41,19 @@ export function anchorAt(list: Element, rows: Element): ReadingAnchor {
   return anchor
 }
 
-/** How far it has moved since. */
-export function movedSince(anchor: ReadingAnchor, list: Element, rows: Element): number {
+/** How far it has moved since, if it is there. */
+export function movedSince(
+  anchor: ReadingAnchor,
+  list: Element,
+  rows: Element,
+): number | undefined {
   const block = anchor.at(-1)
-  if (!block) return 0
+  if (!block) return undefined
   const around = anchor.findLast(({ element }) => element.isConnected) ?? drawnAgain(anchor, rows)
   const sameWords =
     around === block ? undefined : findWordsAgain(block.element, around?.element ?? rows)
   const now = sameWords ? { element: sameWords, top: block.top } : around
-  return now ? topIn(list, now.element) - now.top : 0
+  return now && topIn(list, now.element) - now.top
 }
 
 const topIn = (list: Element, element: Element) =>
