@@ -189,7 +189,7 @@ test('a spoken message belongs to the task that was open when it ended', async (
   expect(composer.get()).toMatchObject({ draft: 'Now', mode: 'edit' })
 })
 
-test('a spoken message takes the photos along and leaves what was typed', async () => {
+test('a spoken message takes the photos along, also when it is written anew, and leaves what was typed', async () => {
   await start()
   await phone.openTask('empty')
   const { composer } = phone.chat.core
@@ -211,6 +211,12 @@ test('a spoken message takes the photos along and leaves what was typed', async 
   const [question] = (await phone.record('empty')).messages
   expect(question).toMatchObject({ content: 'Look at the cat', images: [uploaded] })
   expect(composer.get()).toMatchObject({ draft: 'Later: the dog', images: [] })
+
+  const rewindFromMessageId = question!.id
+  await phone.chat.sending.submitComputerTurn({ content: 'Is it a cat?', rewindFromMessageId })
+  await phone.untilIdle()
+  const [anew] = (await phone.record('empty')).messages
+  expect(anew).toMatchObject({ content: 'Is it a cat?', images: [uploaded] })
 
   // Who spoke is told what can't go out, and keeps the words.
   composer.set({ images: [{ ...photo, status: 'uploading' }] })

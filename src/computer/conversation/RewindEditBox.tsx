@@ -1,7 +1,9 @@
 import { ask } from '@/foundation/ask'
 import { useBackHandler } from '@/foundation/layout/back-handlers'
+import { ToolImageGallery } from '@/talk/images/ChatImageThumb'
 import { MessageEditBox } from '@/talk/message-list/MessageEditBox'
 import { COMPUTER_TEXTS, rewindNotice, rewindQuestion } from '../computer-texts'
+import { useSentImages } from '../files/use-sent-images'
 import type { HarnessSessionView } from '../link/harness-records'
 import type { ComputerChat } from '../screen/computer-chat'
 import { replaceEdit } from '../screen/computer-core'
@@ -19,7 +21,9 @@ interface RewindEditBoxProps {
 export function RewindEditBox({ chat, edit, view, canSend }: RewindEditBoxProps) {
   const { store } = chat.core
   const { messages, messagesRevision } = view
-  const count = messages.length - messages.findIndex(({ id }) => id === edit.messageId)
+  const index = messages.findIndex(({ id }) => id === edit.messageId)
+  const count = messages.length - index
+  const images = useSentImages(messages[index]?.images)
   const cancel = () => store.set({ edit: null })
   // Words that the computer has refused stay, as with the arrow.
   useBackHandler(() => replaceEdit(chat.core, null))
@@ -38,6 +42,7 @@ export function RewindEditBox({ chat, edit, view, canSend }: RewindEditBoxProps)
     <MessageEditBox
       messageId={edit.messageId}
       notice={rewindNotice(count)}
+      images={images && <ToolImageGallery images={images} />}
       text={edit.text}
       onTextChange={(text) => store.set({ edit: { ...edit, text } })}
       cancelText={COMPUTER_TEXTS.cancel}

@@ -1,6 +1,5 @@
-import { memo, type ReactNode, useEffect, useState } from 'react'
+import { memo, type ReactNode } from 'react'
 import { replyBodyText } from '@/engine/reply/thinking-text'
-import type { MessageImage } from '@/foundation/records/chat-records'
 import { AvatarMarkById } from '@/orbels/faces/avatar/OrbelAvatarMark'
 import { MessageBody } from '@/talk/message/MessageBody'
 import { MessageFooter } from '@/talk/message/MessageFooter'
@@ -8,7 +7,7 @@ import '@/talk/message/message.css'
 import { ToolExecutionBlock } from '@/talk/tools/ToolExecutionBlock'
 import { COMPUTER_TEXTS } from '../computer-texts'
 import { ArtifactFold } from '../files/ArtifactFold'
-import { cachedSentImage, loadSentImage } from '../files/sent-images'
+import { useSentImages } from '../files/use-sent-images'
 import type { HarnessMirrorItem } from '../files/workspace-mirror'
 import type { HarnessMessage, HarnessModel, HarnessOrbel } from '../link/harness-records'
 import { isModel } from '../sending/composer-state'
@@ -97,31 +96,4 @@ function originOf({ message, models, speaker, showSpeakerName }: ComputerMessage
     isReply && model,
     consumedCredits !== undefined && `credits ${consumedCredits.toFixed(2)}`,
   ]
-}
-
-type SentImages = NonNullable<HarnessMessage['images']>
-
-/** What this phone has sent comes from its own files; the server is asked only for the rest. */
-const displayed = (images: SentImages): MessageImage[] =>
-  images.map(({ ref, ...image }) => {
-    const url = cachedSentImage(ref)
-    return { ...image, base64: '', ...(url ? { url } : { ref }) }
-  })
-
-/** The images of a message as they can be shown; undefined until that is known. */
-function useSentImages(images?: SentImages): MessageImage[] | undefined {
-  const isKnown = !images || images.every(({ ref }) => cachedSentImage(ref))
-  const [loaded, setLoaded] = useState<SentImages | undefined>(undefined)
-  useEffect(() => {
-    if (isKnown || !images) return
-    let isLeft = false
-    void Promise.all(images.map(({ ref }) => loadSentImage(ref))).then(() => {
-      if (!isLeft) setLoaded(images)
-    })
-    return () => {
-      isLeft = true
-    }
-  }, [images, isKnown])
-  if (!images?.length || !(isKnown || loaded === images)) return undefined
-  return displayed(images)
 }

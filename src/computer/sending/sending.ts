@@ -1,7 +1,7 @@
 import { takeTurns } from '@/foundation/async/take-turns'
 import type { Translate } from '@/foundation/i18n/translate'
 import { COMPUTER_TEXTS } from '../computer-texts'
-import { loadSentImage } from '../files/sent-images'
+import { cachedSentImage, loadSentImage } from '../files/sent-images'
 import { isRefusal } from '../link/harness-errors'
 import type { HarnessImageRef, HarnessSubmitInput } from '../link/harness-records'
 import { type ComputerCore, isOffline } from '../screen/computer-core'
@@ -143,14 +143,16 @@ export function createSending(core: ComputerCore, t: () => Translate) {
 
   /** Whoever edits a message that an earlier page has queued must not lose its images. */
   async function bringBackImages({ intentId, images = [] }: OutgoingTurn): Promise<void> {
-    const pickedImages = await Promise.all(images.map(pickedBefore))
-    changeInOutbox(core, intentId, { pickedImages })
+    await Promise.all(images.map(({ ref }) => loadSentImage(ref)))
+    changeInOutbox(core, intentId, { pickedImages: images.map(sentBefore) })
   }
 
   return {
-    /** Leaves what stands in the composer as it is. */
+    /** Leaves what stands in the composer as it is. A message that is written anew keeps its images. */
     async submitComputerTurn(turn: TurnToSend): Promise<void> {
-      const outgoing = prepare(turn)
+      const messages = store.get().view?.messages
+      const rewritten = messages?.find(({ id }) => id === turn.rewindFromMessageId)
+      const outgoing = prepare({ ...turn, pickedImages: rewritten?.images?.map(sentBefore) })
       if (outgoing) await send(outgoing)
     },
 
@@ -228,12 +230,12 @@ export function createSending(core: ComputerCore, t: () => Translate) {
 
 export type Sending = ReturnType<typeof createSending>
 
-const pickedBefore = async (uploaded: HarnessImageRef): Promise<PickedImage> => ({
+const sentBefore = (uploaded: HarnessImageRef): PickedImage => ({
   localId: uploaded.id,
   mimeType: uploaded.mimeType,
   base64: '',
   fileName: uploaded.fileName ?? 'image',
-  previewUrl: (await loadSentImage(uploaded.ref)) ?? '',
+  previewUrl: cachedSentImage(uploaded.ref) ?? '',
   status: 'ready',
   progress: 100,
   uploaded,
