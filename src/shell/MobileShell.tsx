@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
+import { lateScreen } from '@/foundation/widgets/late-screen'
 import { MobileLoginPage } from './auth/MobileLoginPage'
-import { lateScreen } from './entry/late-screen'
 import { useShell } from './use-shell'
 import './shell.css'
 

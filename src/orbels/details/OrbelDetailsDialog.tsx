@@ -9,8 +9,8 @@ import { useStore } from '@/foundation/state/store'
 import { Banner } from '@/foundation/widgets/Banner'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose, IconPencil, IconRefresh } from '@/foundation/widgets/icons'
+import { lateScreen } from '@/foundation/widgets/late-screen'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
-import { OrbelConnectorsTab } from '../connectors/OrbelConnectorsTab'
 import { OrbelAvatar } from '../faces/avatar/OrbelAvatar'
 import { OrbelAvatarEditDialog } from '../faces/avatar-editor/OrbelAvatarEditDialog'
 import { LoadFailure } from '../LoadFailure'
@@ -21,6 +21,11 @@ import { OverviewTab } from './OverviewTab'
 import { TabStrip } from './TabStrip'
 import { useOrbelDetails } from './use-orbel-details'
 import './details.css'
+
+/** Most users never open it, and it is as long as all others. */
+const OrbelConnectorsTab = lateScreen(() =>
+  import('../connectors/OrbelConnectorsTab').then((module) => module.OrbelConnectorsTab),
+)
 
 const TABS = ['overview', 'memory', 'cards', 'dreaming', 'connectors'] as const
 

@@ -1,5 +1,5 @@
-import { lateScreen } from '../entry/late-screen'
-import { MiniprogSettings } from '../settings/settings-screens'
+import { lateScreen } from '@/foundation/widgets/late-screen'
+import { CloudSecretsPanel, MiniprogSettings } from '../settings/settings-screens'
 
 /** What a start does without, though it is there before most first taps, and then also without a network. */
 export const ComputerChatScreen = lateScreen(() =>
@@ -14,7 +14,7 @@ const START_MS = 3000
 /** Returns how to call it off. */
 export function loadLateScreens(): () => void {
   const timer = setTimeout(() => {
-    for (const screen of [ComputerChatScreen, MiniprogPane, MiniprogSettings]) {
+    for (const screen of [ComputerChatScreen, MiniprogPane, MiniprogSettings, CloudSecretsPanel]) {
       void screen.load().catch(() => {})
     }
   }, START_MS)

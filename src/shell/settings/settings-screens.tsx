@@ -2,17 +2,19 @@ import type { ComponentType } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { EgressSettingsPanel } from '@/computer/egress/EgressSettingsPanel'
 import type { TextKey } from '@/foundation/strings'
+import { lateScreen } from '@/foundation/widgets/late-screen'
 import { AboutMeSettings } from '@/orbels/memory-cards/AboutMeSettings'
 import type { StorageUsage } from '@/vault/status/storage-usage'
-import { lateScreen } from '../entry/late-screen'
-import { CloudSecretsPanel } from '../secrets/CloudSecretsPanel'
 import { AccountDeletionAgreement, AccountDeletionScreen } from './AccountDeletionScreen'
 import { ChatSettingsScreen, ChatSummary } from './ChatSettingsScreen'
 import { NotesSyncScreen, NotesSyncSummary } from './NotesSyncScreen'
 import { RemindersScreen } from './RemindersScreen'
 import type { SettingsData } from './use-settings-data'
 
-/** With all that it shares with the mini programs: the list of chats does without. */
+/** The list of chats does without these; with the second comes all that it shares with the mini programs. */
+export const CloudSecretsPanel = lateScreen(() =>
+  import('../secrets/CloudSecretsPanel').then((module) => module.CloudSecretsPanel),
+)
 export const MiniprogSettings = lateScreen(() =>
   import('@/miniprog/settings/MiniprogSettingsPanel').then(
     (module) => module.MiniprogSettingsPanel,
