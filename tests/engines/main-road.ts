@@ -104,6 +104,9 @@ async function walk(browser: Browser, app: string): Promise<void> {
   await user.tap('button', 'Close')
   await user.tap('button', "I'm done")
   await user.see('[data-message-id]', 'Thank you.')
+  await user.tap('button', 'Chat details')
+  await user.see('main', 'Background tasks')
+  await user.see('main dl', 'First met')
   await user.tap('button', 'Chats')
 
   await openModule('Mini programs')
