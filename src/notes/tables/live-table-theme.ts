@@ -35,7 +35,7 @@ export const liveTableTheme = EditorView.theme({
   },
   '.cm-live-table :is(th, td)': {
     minWidth: '3em',
-    maxWidth: '18em',
+    maxWidth: 'clamp(9em, 37vw, 18em)',
     padding: '0.55em 0.85em',
     outline: 'none',
     textAlign: 'start',
