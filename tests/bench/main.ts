@@ -45,9 +45,11 @@ let isWithinLimits = true
 
 /** Those whose names were given, or all. */
 const wantedParts = process.argv.slice(2)
+const parts: string[] = []
 
 /** A part that fails says so, and the others still run. */
 async function report(part: string, measure: () => Result[] | Promise<Result[]>): Promise<void> {
+  parts.push(part)
   if (wantedParts.length > 0 && !wantedParts.includes(part)) return
   try {
     for (const line of await measure()) {
@@ -82,4 +84,6 @@ try {
   await server.stop()
   rmSync(stateFolder, { recursive: true, force: true })
 }
-process.exitCode = isWithinLimits ? 0 : 1
+const unknown = wantedParts.filter((part) => !parts.includes(part))
+if (unknown.length > 0) console.log(`No part ${unknown.join(', ')}. There are: ${parts.join(', ')}`)
+process.exitCode = isWithinLimits && unknown.length === 0 ? 0 : 1
