@@ -50,6 +50,7 @@ function answer(path: string, method: unknown): unknown {
   if (path.startsWith('/apps/own/capabilities')) {
     return { host: 'web', lastHost: 'web', needsConfirm: false, degraded: false, items: [] }
   }
+  if (path === '/apps/own/settings') return { orbels: [{ id: 'ada', name: 'Ada' }] }
   if (path === '/apps/own/tasks') {
     return { runs: [{ runId: 'r', status: 'succeeded', goal: 'Look', sessionId: 's' }] }
   }
@@ -104,6 +105,15 @@ test('the page goes on behind the other tabs, and keeps what it has', async () =
   await screen.getByRole('tab', { name: 'Page' }).click()
   document.dispatchEvent(new CustomEvent(MINIPROG_SHOW_EVENT))
   await expect.element(title).toHaveTextContent('task.run: done, show')
+})
+
+test('a page hears that the user has set something for it', async () => {
+  await openRunner()
+  const title = screen.getByRole('heading', { level: 1 })
+  await expect.element(title).toHaveTextContent('Own')
+  await screen.getByRole('tab', { name: 'Settings' }).click()
+  await screen.getByRole('combobox', { name: 'Executing orbel' }).selectOptions('Ada')
+  await expect.element(title).toHaveTextContent(': show')
 })
 
 test('settings take no quick tap of users whom the page has led there, and any of those who open them', async () => {

@@ -9,6 +9,7 @@ import { Choice } from '@/foundation/widgets/Choice'
 import { IconTrash } from '@/foundation/widgets/icons'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
+import { notifyMiniprogShow } from '../bridge/show-event'
 import { useMiniprogServices } from '../miniprog-services'
 import { forgetProgram } from '../offline/offline-cache'
 import type { OpenProgram } from '../runner/open-program'
@@ -48,6 +49,8 @@ export function SettingsTab({ pkg, program, onDeleted, t }: SettingsTabProps) {
 
   async function takeSettings(changed: MiniprogSettings): Promise<void> {
     lists.change({ settings: changed })
+    // The page may have waited for a key, and is there behind the settings.
+    notifyMiniprogShow()
     await session.refreshReport()
   }
 
