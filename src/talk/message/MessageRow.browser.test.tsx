@@ -135,6 +135,23 @@ test('tools that share their id are listed one by one, with the files that they 
   expect(actions.openFile).toHaveBeenCalledWith(path, true)
 })
 
+test('of a long file, the lines that changed are in sight', async () => {
+  const previousContent = 'day\n'.repeat(900)
+  const contentAfter = `${previousContent}new`
+  const change = { path: 'journal.md', isVault: true, previousContent, contentAfter }
+  await show({ toolExecutions: [tool({ structuredPaths: [change] })] })
+  await expect.element(page.getByText('+ new')).toBeInViewport()
+})
+
+test('a file that was changed passage by passage is listed once', async () => {
+  const edit = (summary: string, status: ToolExecution['status'] = 'success') =>
+    tool({ toolName: 'vault.edit', summary, status })
+  const toolExecutions = [edit('a.md'), edit('a.md'), edit('b.md'), edit('b.md', 'error')]
+  await show({ toolExecutions })
+  const rows = page.getByRole('listitem').elements()
+  expect(rows.map((row) => row.textContent)).toEqual(['a.md', 'b.md', 'b.md'])
+})
+
 test('notes that the agent changed in the cloud are named, the first three of them', async () => {
   const write = (path: string) =>
     tool({ toolName: 'kb.write', arguments: JSON.stringify({ path }) })
@@ -143,7 +160,7 @@ test('notes that the agent changed in the cloud are named, the first three of th
   const read = tool({ toolName: 'vault.read', arguments: '{"path":"no.md"}' })
   await show({
     toolExecutions: [write('/a.md'), write('a.md'), failed, read, write('b.md'), moved].concat(
-      ['d.md', 'e.md'].map(write),
+      ['d.md', 'miniprog/two/pages/main.html', 'e.md'].map(write),
       tool({ toolName: 'vault.edit', arguments: 'not JSON' }),
     ),
   })

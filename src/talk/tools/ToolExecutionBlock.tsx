@@ -1,7 +1,6 @@
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { Translate } from '@/foundation/i18n/translate'
-import { scrolledByKeys } from '@/foundation/layout/keys-scroll'
 import type { ToolExecution, ToolPathChange } from '@/foundation/records/chat-records'
 import {
   IconBook,
@@ -14,7 +13,7 @@ import {
 import { Spinner } from '@/foundation/widgets/Spinner'
 import { isVaultChange } from '../files/written-files'
 import { ToolImageGallery } from '../images/ChatImageThumb'
-import { type DiffRow, diffLines } from './line-diff'
+import { LineDiffView } from './LineDiffView'
 import './tools.css'
 
 interface ToolExecutionBlockProps {
@@ -24,9 +23,18 @@ interface ToolExecutionBlockProps {
   showsErrors?: boolean
 }
 
-const nameOf = (tool: ToolExecution) => tool.summary || describeToolName(tool.toolName).formatted
+const nameOf = (tool: ToolExecution) => tool.summary || tool.toolName
 
 const hasFailed = (tool: ToolExecution) => tool.status === 'error'
+
+/** Agents change a file passage by passage: a dozen lines would all name the same file. */
+const repeats = (tool: ToolExecution, before?: ToolExecution) =>
+  tool.toolName === 'vault.edit' &&
+  tool.status === 'success' &&
+  !tool.structuredPaths?.length &&
+  before?.toolName === tool.toolName &&
+  before.status === tool.status &&
+  before.summary === tool.summary
 
 function titleOf(t: Translate, executions: ToolExecution[]): string {
   const [only, ...others] = executions
@@ -48,6 +56,7 @@ export function ToolExecutionBlock({
   const [isExpanded, setIsExpanded] = useState(true)
   if (executions.length === 0) return null
 
+  const listed = executions.filter((tool, index) => !repeats(tool, executions[index - 1]))
   const images = executions.flatMap((tool) => tool.images ?? [])
   const title = (
     <>
@@ -77,7 +86,7 @@ export function ToolExecutionBlock({
       )}
       {hasMore && isExpanded && (
         <ul className="m-tools-list">
-          {executions.map((tool, index) => (
+          {listed.map((tool, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: two calls of one tool may share an id
             <li key={index} className={`m-tool is-${tool.status}`}>
               {executions.length > 1 && (
@@ -137,51 +146,4 @@ function ChangedFile({ change, isVault, onOpenFile }: ChangedFileProps) {
       )}
     </>
   )
-}
-
-const SIGNS = { same: ' ', del: '−', add: '+' }
-
-interface LineDiffViewProps {
-  /** Absent when the file is new. */
-  before?: string
-  after: string
-}
-
-/** What a tool changed in a file. */
-function LineDiffView({ before, after }: LineDiffViewProps) {
-  const rows = useMemo(() => diffLines(before ?? '', after), [before, after])
-  const count = (type: DiffRow['type']) => rows.filter((row) => row.type === type).length
-  const kind = before === undefined ? 'created' : after === '' ? 'deleted' : 'modified'
-  return (
-    <figure className="m-diff">
-      <figcaption className="m-diff-summary">
-        <span className={`m-tag is-${kind}`}>{kind}</span>
-        <span className="m-diff-added">+{count('add')}</span>{' '}
-        <span className="m-diff-deleted">−{count('del')}</span>
-      </figcaption>
-      <pre ref={scrolledByKeys} className="m-diff-lines">
-        {runsOf(rows).map(({ type, start, lines }) => (
-          <span key={start} className={`m-diff-run is-${type}`}>
-            {lines.map((text) => `${SIGNS[type]} ${text || ' '}\n`)}
-          </span>
-        ))}
-      </pre>
-    </figure>
-  )
-}
-
-/** Lines that follow each other with the same sign are drawn as one: files can be long. */
-function runsOf(rows: DiffRow[]) {
-  const runs: { type: DiffRow['type']; start: number; lines: string[] }[] = []
-  rows.forEach(({ type, text }, index) => {
-    const run = runs.at(-1)
-    if (run?.type === type) run.lines.push(text)
-    else runs.push({ type, start: index, lines: [text] })
-  })
-  return runs
-}
-
-/** How an agent's tool is named where its run has no summary. */
-function describeToolName(toolName: string): { formatted: string } {
-  return { formatted: toolName }
 }

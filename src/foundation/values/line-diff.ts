@@ -1,4 +1,4 @@
-/** Beyond so many pairs of lines, the old text is shown as deleted and the new one as added. */
+/** Beyond so many pairs of lines, all from the first change to the last is shown as replaced. */
 const MAX_CELLS = 400_000
 
 export interface DiffRow {
@@ -15,6 +15,24 @@ const rowsOf = (type: DiffRow['type'], lines: string[]) =>
 export function diffLines(oldText: string, newText: string): DiffRow[] {
   const before = linesOf(oldText)
   const after = linesOf(newText)
+  const isSame = (place: number) => before.at(place) === after.at(place)
+  // Most changes are small, with the same around them.
+  const most = Math.min(before.length, after.length)
+  let start = 0
+  while (start < most && isSame(start)) start++
+  let end = 0
+  while (end < most - start && isSame(-1 - end)) end++
+  return [
+    ...rowsOf('same', before.slice(0, start)),
+    ...changedRows(
+      before.slice(start, before.length - end),
+      after.slice(start, after.length - end),
+    ),
+    ...rowsOf('same', before.slice(before.length - end)),
+  ]
+}
+
+function changedRows(before: string[], after: string[]): DiffRow[] {
   if (before.length * after.length > MAX_CELLS) {
     return [...rowsOf('del', before), ...rowsOf('add', after)]
   }
