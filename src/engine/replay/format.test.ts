@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
-import { formatReplayMessages, GO_ON } from './format'
+import { formatReplayMessages, GO_ON, STOPPED } from './format'
 
 const say = (role: ChatMessage['role'], content: string, tools?: ToolExecution[]): ChatMessage => ({
   id: '',
@@ -54,12 +54,26 @@ Completed successfully
 test('a reply that was cut off is continued with all that its tools found', () => {
   const found = [tool('t1', { summary: 'Read a.md' })]
   const cutOff = { ...say('assistant', 'So', found), turnOutcome: 'stopped' as const }
-  const replayed = formatReplayMessages([say('user', 'Read it'), cutOff, say('user', '继续')])
+  const next = [say('user', '继续'), say('assistant', '')]
+  const replayed = formatReplayMessages([say('user', 'Read it'), cutOff, ...next])
   expect(replayed[1]?.content).toContain('The whole file')
+  // It may be too much for the model, and the chat has to go on.
+  const failed = { ...say('assistant', ''), turnOutcome: 'error' as const }
+  const again = formatReplayMessages([say('user', 'Read it'), cutOff, next[0]!, failed, ...next])
+  expect(again[1]?.content).not.toContain('The whole file')
   const [reply, results] = formatReplayMessages([say('user', 'Read it'), cutOff]).slice(-2)
   expect(reply?.content).toBe('So')
   expect(results?.content).toContain('The whole file')
   expect(results?.content).toContain(GO_ON)
+})
+
+test('what the user stopped before its first word is no open question, unlike what the app’s end cut off', () => {
+  const cutOff = { ...say('assistant', '<think>Hm</think>'), turnOutcome: 'stopped' as const }
+  const replay = (reply: ChatMessage) =>
+    formatReplayMessages([say('user', 'A story'), reply, say('user', 'A quiz')])
+  const stopped = { ...cutOff, finishTime: '2026-01-01' }
+  expect(replay(stopped).map(({ content }) => content)).toEqual(['A story', STOPPED, 'A quiz'])
+  expect(replay(cutOff).map(({ content }) => content)).toEqual(['A story', 'A quiz'])
 })
 
 test('the text that a tool replaced or deleted never reaches the model', () => {

@@ -1,10 +1,13 @@
 import type { ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
 import { toolResultText, writeToolResultBlock } from '../markers/tool-markers'
-import { canContinueReply } from '../reply/reply-continuation'
+import { canContinueReply, isPendingReplyPlaceholder } from '../reply/reply-continuation'
 import { displayContentForRole } from '../reply/thinking-text'
 
 /** What a model is asked for when its reply broke off. */
 export const GO_ON = 'Go on exactly where your last message breaks off, and repeat nothing of it.'
+
+/** Without it, a reply that the user stopped before its first word would come with their next message. */
+export const STOPPED = '[The user stopped me here. I do this only if they still want it.]'
 
 /** Marks the message in which a reply that goes on gets what its tools gave. */
 export const RESULTS_ORIGIN = 'tool-results'
@@ -26,15 +29,22 @@ function toolResultBlocks(tools: readonly ToolExecution[], isWhole: boolean): st
  * which endpoints refuse. A reply that is to go on brings all that its tools found.
  */
 export function formatReplayMessages(messages: readonly ChatMessage[]): ChatMessage[] {
-  const newest = messages.findLast(({ role }) => role === 'assistant')
+  // The reply to a new message stands there already.
+  const newest = messages.findLast(
+    (message) => message.role === 'assistant' && !isPendingReplyPlaceholder(message),
+  )
   const last = messages.at(-1)
   return messages
     .flatMap((message): ChatMessage[] => {
       const { role, toolExecutions = [], toolCalls } = message
-      const content = displayContentForRole(role, message.content)
+      const said = displayContentForRole(role, message.content)
       const isCutOff = message === newest && (message === last || canContinueReply(message))
       const results =
         role === 'assistant' && !toolCalls?.length ? toolResultBlocks(toolExecutions, isCutOff) : ''
+      // What the app's end cut off counts as stopped, too, but has no time of its end.
+      const isStopped = message.turnOutcome === 'stopped' && message.finishTime
+      const isStoppedUnsaid = isStopped && !said.trim() && !results
+      const content = isStoppedUnsaid && message !== last ? STOPPED : said
       if (!results) return [{ ...message, content }]
       if (message !== last) return [{ ...message, content: `${content}\n\n${results}`.trim() }]
       return [

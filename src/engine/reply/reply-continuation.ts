@@ -41,7 +41,7 @@ export function canRetryReply(message: EndedMessage, busy = false): boolean {
 }
 
 /** A reply of which nothing has arrived yet. */
-function isPendingReplyPlaceholder(message: EndedMessage): boolean {
+export function isPendingReplyPlaceholder(message: EndedMessage): boolean {
   return (
     message.role === 'assistant' &&
     !message.turnOutcome &&
