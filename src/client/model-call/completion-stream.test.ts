@@ -93,6 +93,12 @@ test.each([
 const call = (index: number, piece: object, id?: string) =>
   line({ tool_calls: [{ index, id, function: piece }] })
 
+test('the words before a call are shown before what it writes has arrived', async () => {
+  const pieces = [line({ content: 'I write it.' }), call(0, { name: 'file_write' })]
+  const { shown } = await write([...pieces, line({}, 'tool_calls')])
+  expect(shown).toEqual(['I write it.', [expect.objectContaining({ toolName: 'file_write' })]])
+})
+
 test('calls are shown while they stream, and handed over whole in their order', async () => {
   const marker = '<orbel-tool>{"name":"file.list"}</orbel-tool>'
   const { reply, shown, round } = await write([

@@ -50,6 +50,8 @@ export class ReplyRound {
       this.isThinking = false
     }
     if (toolCalls.length > 0) {
+      // The words before a call are whole, and its file may take a minute.
+      this.finish()
       for (const fragment of toolCalls) this.toolCalls.add(fragment)
       this.showPreviews()
     }
@@ -150,7 +152,7 @@ function describeRunningCall(
   { name, arguments: { length } }: StreamedToolCall,
   path?: string,
 ): string {
-  const isWriting = /write|create/.test(name)
+  const isWriting = /write|create|edit/.test(name)
   const size = length <= 1024 ? `${length} chars` : `${(length / 1024).toFixed(1)} KB`
   if (path) return `${isWriting ? 'Writing' : 'Reading'} ${path}… (${size})`
   return isWriting ? `Generating file… (${size})` : `Executing ${name}…`

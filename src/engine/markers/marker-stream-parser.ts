@@ -95,7 +95,10 @@ export class MarkerStreamParser {
   /** Gives what was held back. A block that never ended stays hidden, unless it is shown as code. */
   flush(): MarkerStreamEvent[] {
     const events: MarkerStreamEvent[] = []
-    if (this.unfinished && this.trail.isInBlock) this.buffer = this.unfinished.text
+    if (this.unfinished && this.trail.isInBlock) {
+      this.buffer = this.unfinished.text
+      this.unfinished = null
+    }
     this.show(this.buffer.length, events)
     return events
   }
