@@ -14,6 +14,23 @@ const timer = {
   orbel: { id: 'ada', name: 'Ada', homeSessionId: 'h1', timersEnabled: true },
 } as TimerListEntry
 
+test('what is to come stands above what is over', async () => {
+  const over = { ...timer, enabled: false, schedule: { type: 'once' }, lastRunAt: '2026-10-06' }
+  const timers = [{ ...over, name: 'June' }, { ...over, name: 'July' }, timer]
+  const client = {
+    listCloudTimers: async () => timers.map((entry, id) => ({ ...entry, id: `${id}` })),
+  }
+  await renderWithClient(client, <RemindersPanel onOpenChat={() => {}} />)
+  const names = () =>
+    page
+      .getByRole('listitem')
+      .elements()
+      .map((item) => item.textContent)
+  await expect
+    .poll(names)
+    .toEqual(['Water the plants', 'July', 'June'].map((name) => expect.stringContaining(name)))
+})
+
 test('why a reminder could not be changed can be read, until the list is loaded again', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const client = {

@@ -18,6 +18,12 @@ const REMINDERS_REFRESH_MS = 30_000
 
 const cloudTimerKey = ({ id, orbel }: TimerListEntry) => `${orbel.id}:${id}`
 
+/** What is over stands last: with the weeks, it becomes most of the list. */
+const inOrder = (timers: TimerListEntry[]) => [
+  ...timers.filter((timer) => !isFinishedOnceTimer(timer)),
+  ...timers.filter(isFinishedOnceTimer).reverse(),
+]
+
 interface RemindersPanelProps {
   onOpenChat: (timer: TimerListEntry) => void
 }
@@ -97,7 +103,7 @@ export function RemindersPanel({ onOpenChat }: RemindersPanelProps) {
       )}
       {data && data.length > 0 && (
         <ul className="m-card">
-          {data.map((timer) => (
+          {inOrder(data).map((timer) => (
             <Reminder
               key={cloudTimerKey(timer)}
               timer={timer}
