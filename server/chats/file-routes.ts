@@ -1,5 +1,6 @@
 import { asList, isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { tryNormalizeWorkspacePath } from '@/vault/workspace/workspace-paths'
+import { localTime } from '../account/account-time'
 import { ApiError } from '../core/api-error'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
@@ -20,7 +21,7 @@ export function registerFiles({ signedIn, chats, workspace }: ServerCore): void 
       throw new ApiError(404, 'There is no such pack in this chat')
     }
     const comments = asList(body.comments).filter(isRecord)
-    const time = new Date().toISOString().slice(0, 16).replace('T', ' ')
+    const time = localTime(account).slice(0, 16).replace('T', ' ')
     const entries = comments.flatMap((comment) => {
       const text = nonEmptyTrimmed(comment.text)
       const file = nonEmptyTrimmed(comment.file)

@@ -30,7 +30,7 @@ const ADA: DemoMind = {
       '# What I know\n\n- Writes for neighbours and colleagues, hardly ever for experts.\n- Likes a reason for each change, in a few words.\n- Deletes "kindly", and thanks me for it.',
     ],
     ['journal/monday.md', true, 4, '- The notice about the stairs went from 90 words to 22.'],
-    ['journal/today.md', false, 0, '- The user wrote: A note to my neighbours about Saturday.'],
+    ['journal/today.md', false, 0, '- A note to my neighbours about Saturday.'],
     ['scratch/phrases.md', undefined, 2, 'It will be loud. Sorry, and thank you!'],
   ],
   cards: [

@@ -4,7 +4,7 @@ import type {
   MemoryRunStart,
 } from '@/api/orbels/cloud-orbel-mind'
 import { normalizeOrbelMemorySettings } from '@/foundation/records/client-settings'
-import { localTimeZone, zonedIsoTime } from '@/foundation/time/zoned-time'
+import { dayOf, localTime } from '../account/account-time'
 import type { Account } from '../account/accounts'
 import type { ChatNotice } from '../chats/store'
 import { ApiError } from '../core/api-error'
@@ -142,7 +142,7 @@ export class Minds {
     const relativePath = `${group}/${chat.unlisted ? chat.title : dayOf(account)}.md`
     const { files } = this.recordOf(account, orbel).value
     const open = files.find((file) => file.relativePath === relativePath && isUnmerged(file))
-    const content = `${open ? `${open.content}\n` : ''}- The user wrote: ${said}`
+    const content = `${open ? `${open.content}\n` : ''}- ${said}`
     this.write(account, orbel, { relativePath, group, merged: false, content })
   }
 
@@ -151,11 +151,6 @@ export class Minds {
     return this.core.state.record<Mind>(name, () => ({ files: [] }))
   }
 }
-
-const localTime = ({ timezone }: Account) =>
-  zonedIsoTime(new Date(), timezone ?? localTimeZone()).local
-
-const dayOf = (account: Account) => localTime(account).slice(0, 10)
 
 /** A window such as 23:00 to 04:00 goes over midnight. */
 function isDreamingTime(account: Account, orbel: StoredOrbel): boolean {
