@@ -4,6 +4,8 @@ import { AskUserStore } from '@/engine/ask-user-store'
 import { McpClient } from '@/engine/mcp-client'
 import { PermissionStore } from '@/engine/permission-store'
 import type { Credentials } from '@/platform/credentials/credentials'
+import { getHost } from '@/platform/host'
+import { IS_NATIVE } from '@/platform/platform-name'
 import { VaultFileSystem } from '@/vault/files/vault-file-system'
 import { SyncManager } from '@/vault/sync/manager'
 import { CloudWorkspaceMirror } from '@/vault/workspace/cloud-workspace-mirror'
@@ -59,6 +61,7 @@ import { openOutsideMembers } from './notes/open-outside'
 import { Vault } from './notes/vault'
 import { agentNotes } from './notes/vault-writing'
 import { orbelMembers } from './orbels/orbel-members'
+import { changesReminders } from './orbels/reminder-plan'
 import { serviceMembers } from './services/service-members'
 import { openAppearance } from './settings/appearance'
 import { cloudChatHintMembers } from './settings/cloud-chat-hints'
@@ -169,11 +172,19 @@ export function openClient(credentials: Credentials) {
   const debt = freeChatDebt({ ...owners, freeChat, sync, sendChat, stopChat: control.stopChat })
 
   const reminders = new Reminders(appearance)
+  /** A phone plans those that are listed. */
+  const planReminders = () => {
+    if (IS_NATIVE) void client.listCloudTimers().catch(() => {})
+  }
+  // An agent may change them after the app was put away, another device until then.
+  turns.onEvent((event) => changesReminders(event) && planReminders())
+  getHost().app.onActiveChange((isActive) => isActive || planReminders())
   const news = new ChatNews({
     ...owners,
     sync,
     registry,
     onUpdate: (update) => reminders.show(update),
+    onReady: planReminders,
     onAuthRejected: () => void refreshUserData(),
   })
 

@@ -16,6 +16,9 @@ const plugins = vi.hoisted(() => ({
   openDocument: vi.fn(),
   addListener: vi.fn(),
   schedule: vi.fn(),
+  getPending: vi.fn(),
+  cancel: vi.fn(),
+  checkExactNotificationSetting: vi.fn(),
 }))
 
 vi.mock('@capacitor/filesystem', async (original) => ({
@@ -26,7 +29,12 @@ vi.mock('@capacitor/app', () => ({
   App: { getLaunchUrl: plugins.getLaunchUrl, addListener: plugins.addListener },
 }))
 vi.mock('@capacitor/local-notifications', () => ({
-  LocalNotifications: { schedule: plugins.schedule },
+  LocalNotifications: {
+    schedule: plugins.schedule,
+    getPending: plugins.getPending,
+    cancel: plugins.cancel,
+    checkExactNotificationSetting: plugins.checkExactNotificationSetting,
+  },
 }))
 vi.mock('@capacitor/core', async (original) => ({
   ...(await original<object>()),
@@ -102,8 +110,30 @@ describe('app', () => {
   it('shows a reminder without asking for the right to set alarms', async () => {
     await host.notifications.show({ id: 1, title: 'Tea', body: 'Now', extra: {} })
     const [{ notifications }] = plugins.schedule.mock.calls[0]!
-    expect(notifications).toEqual([expect.objectContaining({ isExactNotification: false })])
+    const expected = { sound: 'default', isExactNotification: false }
+    expect(notifications).toEqual([expect.objectContaining(expected)])
   })
+
+  it.each([
+    ['ios', undefined, false],
+    ['android', 'granted', true],
+    ['android', 'denied', false],
+  ] as const)(
+    'plans reminders in place of those before, aloud: %s, exact alarms %s',
+    async (platform, exact_alarm, isExactNotification) => {
+      replacePlatform(platform)
+      plugins.checkExactNotificationSetting.mockResolvedValue({ exact_alarm })
+      const old = { notifications: [{ id: 7 }] }
+      plugins.getPending.mockResolvedValue(old)
+      const time = { on: { hour: 20, minute: 0 } }
+      await host.notifications.plan([{ id: 1, title: 'Tea', body: 'Now', extra: {}, time }])
+      expect(plugins.cancel).toHaveBeenCalledExactlyOnceWith(old)
+      const [{ notifications }] = plugins.schedule.mock.calls[0]!
+      const schedule = expect.objectContaining(time)
+      const expected = { id: 1, schedule, sound: 'default', silent: true, isExactNotification }
+      expect(notifications).toEqual([expect.objectContaining(expected)])
+    },
+  )
 
   it('tells nothing to a listener that left before the plugin had registered it', async () => {
     const remove = vi.fn()

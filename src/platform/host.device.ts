@@ -118,6 +118,15 @@ const deviceNetwork: Network = {
     ),
 }
 
+/** Without a name, an iPhone makes no sound; for one that it doesn't know, it makes its usual one. */
+const USUAL_SOUND = 'default'
+
+/** Android may show the others up to an hour late. */
+async function mayBeExact(): Promise<boolean> {
+  if (!IS_ANDROID) return false
+  return (await LocalNotifications.checkExactNotificationSetting()).exact_alarm === 'granted'
+}
+
 const deviceNotifications: Notifications = {
   async isAllowed() {
     return (await LocalNotifications.checkPermissions()).display === 'granted'
@@ -131,8 +140,22 @@ const deviceNotifications: Notifications = {
 
   async show(notification) {
     // For an exact one, Android would first send the user to its settings for alarms.
-    const notifications = [{ ...notification, isExactNotification: false }]
+    const notifications = [{ ...notification, sound: USUAL_SOUND, isExactNotification: false }]
     await LocalNotifications.schedule({ notifications })
+  },
+
+  async plan(planned) {
+    const { notifications: old } = await LocalNotifications.getPending()
+    if (old.length > 0) await LocalNotifications.cancel({ notifications: old })
+    const isExactNotification = await mayBeExact()
+    const notifications = planned.map(({ time, ...notification }) => ({
+      ...notification,
+      schedule: { ...time, allowWhileIdle: true },
+      sound: USUAL_SOUND,
+      silent: true,
+      isExactNotification,
+    }))
+    if (notifications.length > 0) await LocalNotifications.schedule({ notifications })
   },
 
   onTap: (listener) =>

@@ -65,11 +65,19 @@ interface LocalNotification {
   extra: Record<string, string>
 }
 
+/** Once, or whenever the clock stands so; Sunday is weekday 1. */
+export type NotificationTime =
+  { at: Date } | { on: { hour: number; minute: number; weekday?: number; day?: number } }
+
+export type PlannedNotification = LocalNotification & { time: NotificationTime }
+
 /** Notifications that the device itself shows. A browser shows none and grants nothing. */
 export interface Notifications {
   isAllowed(): Promise<boolean>
   askPermission(): Promise<boolean>
   show(notification: LocalNotification): Promise<void>
+  /** Shows them at their times, on an iPhone only while the app is away. They replace those planned before. */
+  plan(notifications: PlannedNotification[]): Promise<void>
   onTap(listener: (extra: Record<string, unknown>) => void): Unsubscribe
 }
 

@@ -13,6 +13,7 @@ export const withoutPhone: Pick<
     isAllowed: async () => false,
     askPermission: async () => false,
     show: async () => undefined,
+    plan: async () => undefined,
     onTap: () => () => undefined,
   },
   shortcuts: {

@@ -67,6 +67,7 @@ test.each([
     isAllowed: async () => allowed,
     askPermission: async () => granted,
     show,
+    plan: async () => {},
     onTap: () => () => {},
   }
   setHost(createMemoryHost({ notifications }))

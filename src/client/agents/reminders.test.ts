@@ -11,6 +11,7 @@ test('a reminder is shown once', async () => {
     isAllowed: async () => true,
     askPermission: vi.fn(),
     show,
+    plan: vi.fn(),
     onTap: vi.fn(),
   }
   setHost(createMemoryHost({ notifications }))

@@ -17,7 +17,13 @@ beforeEach(async () => {
   )
   vi.useFakeTimers()
   const registry = { ensureFresh: listChats, keepFresh }
-  news = new ChatNews({ ...owners, registry, onUpdate: remind, onAuthRejected: () => {} })
+  news = new ChatNews({
+    ...owners,
+    registry,
+    onUpdate: remind,
+    onReady: () => {},
+    onAuthRejected: () => {},
+  })
 })
 afterEach(() => {
   vi.clearAllMocks()

@@ -22,6 +22,8 @@ interface ChatNewsParts {
   sync: Pick<ChatSync, 'poll'>
   registry: Pick<ChatRegistry, 'ensureFresh' | 'keepFresh'>
   onUpdate: (update: ChatNotifySessionUpdate) => void
+  /** Called when the socket is open again: it may have missed something. */
+  onReady: () => void
   onAuthRejected: () => void
 }
 
@@ -81,6 +83,7 @@ export class ChatNews {
   }
 
   private catchUp(): void {
+    this.parts.onReady()
     this.listSoon()
     const { focusedId } = this.parts.memory
     if (focusedId) void this.poll(focusedId)

@@ -44,6 +44,7 @@ import type { StoreView } from '@/foundation/state/store'
 import { type Account, accountCalls } from '../account/account'
 import type { Appearance } from '../settings/appearance'
 import type { ListedOrbels, OrbelRoster } from './orbel-roster'
+import { ReminderPlan } from './reminder-plan'
 
 export type CloudOrbelMembers = ReturnType<typeof cloudOrbelMembers>
 
@@ -51,6 +52,11 @@ export function cloudOrbelMembers(account: Account, appearance: Appearance, rost
   const forAccount = accountCalls(account)
   /** The server names its own orbels in the language of the app. */
   const inLocale = () => ({ locale: appearance.locale() })
+  const plan = new ReminderPlan()
+  let timerLists = 0
+  account.onChange(() => {
+    if (!account.cloudAuth()) void plan.follow([], appearance.locale())
+  })
 
   /** Whoever learns how an orbel is now tells the roster. */
   function tell(auth: CloudAuth, orbel: CloudOrbelRecord): CloudOrbelRecord {
@@ -103,7 +109,14 @@ export function cloudOrbelMembers(account: Account, appearance: Appearance, rost
     getCloudButlerSettings: forAccount(fetchButlerSettings),
     updateCloudButlerSettings: forAccount(patchButlerSettings),
 
-    listCloudTimers: forAccount(fetchCloudTimers),
+    listCloudTimers: forAccount(async (auth) => {
+      const number = ++timerLists
+      const timers = await fetchCloudTimers(auth)
+      // An older list that comes late would bring back what is gone.
+      const isNewest = number === timerLists && account.isSignedInWith(auth)
+      if (isNewest) void plan.follow(timers, appearance.locale())
+      return timers
+    }),
     setCloudTimerEnabled: forAccount(patchCloudTimer),
     deleteCloudTimer: forAccount(removeCloudTimer),
 
