@@ -1,10 +1,11 @@
 import { asText, oneOf } from '@/foundation/values/json-values'
 import type { AgentTool } from '../agent/agent-tool'
 import { requiredText } from '../core/request-body'
+import type { OrbelStore } from '../orbels/orbel-store'
 import type { CardStore } from './cards'
 
 /** How an orbel notes, changes and takes back what it knows of the user. */
-export const cardTool = (cards: CardStore): AgentTool => ({
+export const cardTool = (cards: CardStore, orbels: OrbelStore): AgentTool => ({
   name: 'memory.card.edit',
   description:
     'Remember a short fact about the user or an agreement with them, change one, or take it back. Never for secrets: other agents read it too.',
@@ -24,7 +25,7 @@ export const cardTool = (cards: CardStore): AgentTool => ({
     if (item?.lockedByUser) throw new Error('The user edited this card: it stays as it is.')
     if (item && !args.content) {
       cards.remove(account, item, { action: 'retract', sessionId })
-      return { text: `Took back card ${item.id}`, summary: item.content }
+      return { text: `Took back card ${item.id}`, summary: `− ${item.content}` }
     }
     const content = requiredText(args, 'content')
     const card = item
@@ -33,7 +34,7 @@ export const cardTool = (cards: CardStore): AgentTool => ({
           account,
           {
             content,
-            orbelId: chat.orbelId,
+            orbelId: orbels.keeperOf(chat)?.id,
             key: asText(args.key),
             block: oneOf(args.block, ['peer', 'agreement']) ?? 'peer',
           },

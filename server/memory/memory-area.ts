@@ -1,7 +1,7 @@
+import { cardPrompt } from '@/engine/card-prompt'
 import { mayUse } from '../agent/agent-tool'
 import type { ServerCore } from '../core/server-core'
 import { OrbelStore } from '../orbels/orbel-store'
-import { cardPrompt } from './card-prompt'
 import { registerCards } from './card-routes'
 import { cardTool } from './card-tool'
 import { CardStore } from './cards'
@@ -19,14 +19,14 @@ export function registerMemory(core: ServerCore): void {
   chats.onNotice((notice) => minds.learnFrom(notice))
   registerMinds(core, orbels, minds)
   registerCards(core, orbels, cards)
-  const tool = cardTool(cards)
+  const tool = cardTool(cards, orbels)
   tools.push(tool)
-  toolRules.push((toolName, chat) => toolName !== tool.name || chat.orbelId !== undefined)
+  toolRules.push((toolName, chat) => toolName !== tool.name || orbels.keeperOf(chat) !== undefined)
   instructions.push((chat) => {
     const account = accounts.all().find(({ id }) => id === chat.accountId)
     // Not where others write, or read the answers.
     if (!account || !mayUse('memory.read', chat, core)) return undefined
-    return cardPrompt(cards.all(account), orbels.active(account), orbels.of(chat))
+    return cardPrompt(cards.all(account), orbels.active(account), orbels.keeperOf(chat))
   })
 
   for (const account of accounts.all()) minds.endActivities(account)

@@ -18,9 +18,9 @@ import {
   removeCloudOrbelNap,
 } from '@/api/orbels/cloud-orbel-mind'
 import { fetchAllCloudOrbels, patchCloudOrbel, postCloudOrbel } from '@/api/orbels/cloud-orbels'
+import { cardPrompt } from '@/engine/card-prompt'
 import { converse, followTurn, signInWithEndpoint } from '../chats/test-device'
 import { signInTo, startTestServer } from '../test-server'
-import { cardPrompt } from './card-prompt'
 
 const server = await startTestServer()
 const phone = await signInTo(server)
@@ -102,6 +102,13 @@ test('what an orbel noted can be taken back, unless the card has changed since',
   ])
 })
 
+test('what the user says in a chat of no orbel, the butler notes', async () => {
+  const butler = (await fetchAllCloudOrbels(phone)).find(({ kind }) => kind === 'butler')!
+  const { chatId } = await converse(phone, '/play remember')
+  expect(await fetchMemoryCardItems(phone, { orbelId: butler.id })).toHaveLength(2)
+  expect(await fetchMemoryEvents(phone, { sessionId: chatId })).toHaveLength(2)
+})
+
 test('agents know the cards that are for them', async () => {
   const { endpoint, device } = await signInWithEndpoint()
   const orbels = await fetchAllCloudOrbels(device)
@@ -122,6 +129,8 @@ test('agents know the cards that are for them', async () => {
   expect(told()).toEqual(['aboutMe', 'private', 'agreed', 'shared'])
   await converse(device, 'Hello')
   expect(told()).toEqual(['aboutMe', 'shared'])
+  // "Forget that" may be said to any of them.
+  expect(endpoint.requests.at(-1)?.messages[0]?.content).toMatch(`${cards.shared} (card `)
   await patchCloudOrbel(device, ada!.id, { peerSharingMode: 'own' })
   await say(ada!.homeSessionId, 'Hello', device)
   expect(told()).toEqual(['aboutMe', 'private', 'agreed'])

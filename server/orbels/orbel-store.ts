@@ -37,6 +37,8 @@ const BUTLER = {
   timersEnabled: true,
 }
 
+const isButler = ({ kind }: StoredOrbel) => kind === 'butler'
+
 /** The orbels of each account, every one with a home chat. */
 export class OrbelStore {
   constructor(private readonly core: Pick<ServerCore, 'state' | 'chats' | 'media'>) {}
@@ -53,8 +55,13 @@ export class OrbelStore {
   }
 
   /** Whose chat it is. */
-  of({ accountId, orbelId }: Chat): StoredOrbel | undefined {
+  of({ accountId, orbelId }: Pick<Chat, 'accountId' | 'orbelId'>): StoredOrbel | undefined {
     return this.recordOf(accountId).value.find(({ id }) => id === orbelId)
+  }
+
+  /** Who remembers and reminds for a chat: its orbel, or else the butler. */
+  keeperOf(chat: Pick<Chat, 'accountId' | 'orbelId'>): StoredOrbel | undefined {
+    return this.of(chat) ?? this.recordOf(chat.accountId).value.find(isButler)
   }
 
   get(account: Account, id: string): StoredOrbel {
@@ -71,7 +78,7 @@ export class OrbelStore {
   }
 
   butlerOf(account: Account): StoredOrbel | undefined {
-    return this.all(account).find(({ kind }) => kind === 'butler')
+    return this.all(account).find(isButler)
   }
 
   createButler(account: Account): StoredOrbel {

@@ -52,8 +52,10 @@ import { desktopNoteStubMembers, desktopStubMembers } from './desktop-stubs'
 import { beginAppLife } from './life/app-life'
 import { backgroundTurns } from './life/background-turns'
 import { unfinishedWork } from './life/unfinished-work'
+import { UndoLog } from './local-tools/undo-log'
 import { ChatLog } from './local-turn/chat-log'
 import { localSend } from './local-turn/turn-start'
+import { userCards } from './local-turn/user-cards'
 import type { MobileClient } from './mobile-client'
 import { LlmSessions } from './model-call/llm-session'
 import { noteMembers } from './notes/note-members'
@@ -103,6 +105,7 @@ export function openClient(credentials: Credentials) {
     chats,
     turns,
     workspaces,
+    undoLog: new UndoLog(workspaces),
     files,
     details: new SessionDetails(chats, files),
     memory: new TranscriptMemory(chats, turns, files),
@@ -164,6 +167,7 @@ export function openClient(credentials: Credentials) {
       llmSessions,
       log,
       ensureSessionWorkspace,
+      readCards: userCards(account, () => client.orbelRoster.get()),
       refreshUserData,
       onEnded: answerNext,
     }),

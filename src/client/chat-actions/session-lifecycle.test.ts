@@ -23,6 +23,7 @@ const workspaces = {
   mkdir: vi.fn(async () => {}),
   deleteDirectory: vi.fn(async () => Promise.reject(new Error('no such folder'))),
 }
+const undoLog = { forget: vi.fn(async () => {}) }
 
 beforeEach(async () => {
   vi.clearAllMocks()
@@ -35,6 +36,7 @@ beforeEach(async () => {
     ...owners,
     settings: { chat: () => normalizeChatSettings({ freeChatDefault }) },
     workspaces,
+    undoLog,
     deletions,
     listing: { isAhead: () => isBehind },
     sync: { ...owners.sync, refresh },
@@ -155,6 +157,7 @@ it('deletes a chat here and on the server, and ends its reply', async () => {
   expect((await chats.deleteSession('a')).sessions).toEqual([])
   expect(deletions.delete).toHaveBeenCalledWith(session)
   expect(workspaces.deleteDirectory).toHaveBeenCalledWith('sessions/a')
+  expect(undoLog.forget).toHaveBeenCalledWith('a')
   expect([reply?.abort.signal.aborted, owners.turns.isRunning('a')]).toEqual([true, false])
   expect((await chats.deleteSession('unknown')).sessions).toEqual([])
 })

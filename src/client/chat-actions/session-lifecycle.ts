@@ -16,6 +16,7 @@ import type { CloudDeletions } from '../cloud-chat/cloud-deletions'
 import { CLOUD_CHAT_SIGN_IN_REQUIRED } from '../cloud-chat/remote-chat'
 import { isUnloaded, type ServerListing } from '../cloud-chat/server-listing'
 import type { TranscriptMemory } from '../cloud-chat/transcript-memory'
+import type { UndoLog } from '../local-tools/undo-log'
 import type { UserSettings } from '../settings/user-settings'
 import type { RunningTurns } from '../turns/running-turns'
 import { chatsOnServer } from './chat-on-server'
@@ -46,6 +47,7 @@ interface SessionLifecycleParts {
   turns: RunningTurns
   memory: Pick<TranscriptMemory, 'recordUse'>
   workspaces: Pick<VaultFileSystem, 'deleteDirectory' | 'mkdir'>
+  undoLog: Pick<UndoLog, 'forget'>
   files: Pick<CloudWorkspaceMirror, 'reconcileSession'>
   listing: Pick<ServerListing, 'isAhead'>
   deletions: Pick<CloudDeletions, 'delete'>
@@ -57,7 +59,7 @@ interface SessionLifecycleParts {
 }
 
 export function sessionLifecycleMembers(parts: SessionLifecycleParts): SessionLifecycleMembers {
-  const { account, settings, chats, details, turns, memory, workspaces, files } = parts
+  const { account, settings, chats, details, turns, memory, workspaces, undoLog, files } = parts
   const { listing, deletions, sync, registry, getAgentBootstrap, onLocalOpened } = parts
   const onServer = chatsOnServer(account, chats)
   const opened = new WeakSet<ChatSession>()
@@ -173,6 +175,7 @@ export function sessionLifecycleMembers(parts: SessionLifecycleParts): SessionLi
       chats.remove(sessionId)
       await chats.whenSaved()
       await workspaces.deleteDirectory(sessionWorkspaceRoot(sessionId)).catch(() => undefined)
+      await undoLog.forget(sessionId).catch(() => undefined)
       return getAgentBootstrap()
     },
   }

@@ -17,6 +17,7 @@ import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
 import type { SessionDetail } from '../chats/session-records'
 import { STORED_CLOUD_ROWS } from '../chats/stored-chats'
+import type { Vault } from '../notes/vault'
 import { markChatProgress, type RunningTurns } from '../turns/running-turns'
 import type { GoneChats } from './gone-chats'
 import { isConnectionFailure, type RemoteChat, remoteOf, statusOf } from './remote-chat'
@@ -37,6 +38,7 @@ interface ChatSyncParts {
   turns: RunningTurns
   questions: CloudQuestions
   files: Pick<CloudWorkspaceMirror, 'reconcileSession'>
+  vault: Pick<Vault, 'syncAfter'>
   gone: Pick<GoneChats, 'remove'>
 }
 
@@ -55,7 +57,7 @@ export interface ChatSync {
 }
 
 export function chatSync(parts: ChatSyncParts): ChatSync {
-  const { account, chats, details, turns, questions, files, gone } = parts
+  const { account, chats, details, turns, questions, files, vault, gone } = parts
   /** When a poll first found the server without the turn that the chat follows. */
   const missedTurns = new Map<string, { turnId: string; at: number }>()
 
@@ -86,6 +88,7 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
     const { activeTurn } = detail
     const followed = chat.activeCloudTurn
     const wasRunning = turns.isRunning(chatId)
+    const knownIds = new Set(chat.messages.map(({ id }) => id))
     const takesQuestion = !isStreamAhead(chat, activeTurn)
     chats.change(chat, () => {
       const takesMessages = !wasRunning || hasNews(chat, load)
@@ -99,6 +102,9 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
       details.recordActivity(chatId, detail.agentActivity)
       resolveModel(chat)
     })
+    // Such as what a reminder has done: no event has told of it.
+    const arrived = chat.messages.filter(({ id }) => !knownIds.has(id))
+    vault.syncAfter(arrived.flatMap(({ toolExecutions = [] }) => toolExecutions))
     if (activeTurn?.pendingAskUser && takesQuestion) {
       questions.adopt(chatId, activeTurn.turnId, activeTurn.pendingAskUser)
     } else if (!activeTurn || takesQuestion) questions.turnEnded(chatId)

@@ -6,6 +6,7 @@ import type { CloudQuestions } from '../agents/cloud-questions'
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
 import type { ChatRegistry } from '../cloud-chat/chat-registry'
+import type { Vault } from '../notes/vault'
 import type { RunningTurns } from '../turns/running-turns'
 
 interface TurnEventParts {
@@ -14,13 +15,14 @@ interface TurnEventParts {
   turns: RunningTurns
   questions: CloudQuestions
   registry: Pick<ChatRegistry, 'markStreamed'>
+  vault: Pick<Vault, 'syncAfter'>
   /** Copies the files that a turn delivers. */
   takeFiles: (chat: ChatSession, event: EngineTurnEvent) => void
 }
 
 /** Takes each event of a running turn over into the chat's record, then tells the screens. */
 export function eventReceiver(parts: TurnEventParts) {
-  const { chats, details, turns, questions, registry, takeFiles } = parts
+  const { chats, details, turns, questions, registry, vault, takeFiles } = parts
 
   function followQuestions({ id, activeCloudTurn }: ChatSession, event: EngineTurnEvent): void {
     if (event.type === 'ask-user') {
@@ -50,5 +52,6 @@ export function eventReceiver(parts: TurnEventParts) {
     }
     if (told) turns.tell(told)
     takeFiles(chat, event)
+    if (event.type === 'tool-complete') vault.syncAfter([event.tool])
   }
 }

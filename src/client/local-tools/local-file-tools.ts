@@ -1,8 +1,11 @@
+import { NOTHING_TO_REDO, textWithout } from '@/engine/file-changes'
 import type { FileOperation } from '@/engine/permission-store'
 import { isWrittenByUser } from '@/foundation/records/chat-interactions'
 import type { ToolPathChange } from '@/foundation/records/chat-records'
+import { cutText } from '@/foundation/values/cut-text'
 import { looksBinaryText } from '@/foundation/values/file-kinds'
 import { asText, type JsonObject } from '@/foundation/values/json-values'
+import { replacePassage } from '@/foundation/values/replace-passage'
 import { misleads } from '@/foundation/values/reversing-letters'
 import { normalizeVaultPath } from '@/vault/files/vault-paths'
 import { textFromAgent } from '@/vault/text/text-from-agent'
@@ -11,7 +14,8 @@ import {
   sessionWorkspaceDisplayPath,
 } from '../chats/session-workspace-paths'
 import type { LocalParts } from '../local-turn/local-parts'
-import { isUtf8 } from '../notes/note-texts'
+import { isUtf8, listNotes, readTexts } from '../notes/note-texts'
+import { linesWith } from '../notes/vault-search'
 import { NOTE_HAS_CHANGED, NOTE_IS_UNKNOWN, NOTE_IS_UNREADABLE } from '../notes/vault-writing'
 import type { LocalTurnToken } from '../turns/running-turns'
 
@@ -29,11 +33,28 @@ export interface LocalFileTools {
   /** For the app alone, so that nobody is asked. Nothing when there is no such file. */
   currentContent(file: AgentFile): Promise<string | undefined>
   write(file: AgentFile, content: string): Promise<ToolPathChange>
+  /** Replaces one passage, or all like it; without a passage, adds the text at the end. */
+  edit(file: AgentFile, passage: string, text: string, all?: boolean): Promise<ToolPathChange>
   read(file: AgentFile): Promise<string>
   remove(file: AgentFile): Promise<ToolPathChange>
+  /** Undoes the last change that an agent has made to it, or makes it anew. */
+  restore(file: AgentFile, how: { redo?: boolean; anyway?: boolean }): Promise<ToolPathChange>
   /** The files below a folder. */
   list(folder: AgentFile): Promise<string[]>
+  /** The lines of notes that hold the words, each with its note. */
+  search(words: string): Promise<string[]>
 }
+
+const LONGEST_LINE = 200
+/** Of a long paragraph, so much is told before the words that were looked for. */
+const LETTERS_BEFORE = 40
+
+/** Models look for it before they undo a deletion. */
+const FILE_WAS_DELETED = 'File not found. An agent has deleted it: file_restore brings it back.'
+const NOTHING_TO_UNDO =
+  'No agent on this device has done anything to this file that could be undone. What those in the cloud have done can be undone in a cloud chat.'
+const NO_ROOM =
+  'Nothing was changed, for the earlier text could not be kept: the storage is full. The user can delete files by hand.'
 
 /** What a turn may do with files. Each operation asks the user first where no rule decides. */
 export function localFileTools(
@@ -43,8 +64,12 @@ export function localFileTools(
     vault,
     notes,
     workspaces,
+    undoLog,
     chats,
-  }: Pick<LocalParts, 'permissionStore' | 'turns' | 'vault' | 'notes' | 'workspaces' | 'chats'>,
+  }: Pick<
+    LocalParts,
+    'permissionStore' | 'turns' | 'vault' | 'notes' | 'workspaces' | 'undoLog' | 'chats'
+  >,
   turn: LocalTurnToken,
 ): LocalFileTools {
   const { sessionId } = turn
@@ -75,6 +100,15 @@ export function localFileTools(
     if (answer === 'denied' || answer === 'deny') throw new Error('Permission denied by user')
   }
 
+  /**
+   * What came into the file while the user was asked must not be lost. Nor may a change that is refused
+   * for it come into the log: what it was to undo could not be undone any more.
+   */
+  async function permitChange(operation: FileOperation, file: AgentFile, before?: string) {
+    await permit(operation, file)
+    if ((await currentContent(file)) !== before) throw new Error(NOTE_HAS_CHANGED)
+  }
+
   /** While a tool waited, its account may have signed out; the files are another's then. */
   function requireRunningTurn(): void {
     if (turns.isOver(turn)) throw new Error('Cancelled')
@@ -91,37 +125,70 @@ export function localFileTools(
     return messages.filter(isWrittenByUser).map((message) => message.content)
   }
 
+  /** A text that was read from anything but UTF-8 lacks some letters, and must not be written back. */
+  const isWhole = (file: AgentFile, text = '') =>
+    isUtf8(storeOf(file), { path: file.storePath, text })
+
+  /** Of the reply that is being written, which stays the same when it goes on later. */
+  function replyId(): string {
+    const { messages = [] } = chats.get(sessionId) ?? {}
+    const reply = messages.findLast(({ role, turnOutcome }) => role === 'assistant' && !turnOutcome)
+    return reply?.id ?? ''
+  }
+
+  /**
+   * Puts a text in place of what is there; without one, the file goes. Logged first: should the app end
+   * now, it can be undone all the same.
+   */
+  async function change(
+    file: AgentFile,
+    before: string | undefined,
+    after: string | undefined,
+    step?: 'undo' | 'redo',
+  ): Promise<ToolPathChange> {
+    const { path, isVault, storePath } = file
+    requireRunningTurn()
+    const isText = !looksBinaryText(before ?? '') && (await isWhole(file, before))
+    if (isText) {
+      const by = { sessionId, replyId: replyId() }
+      const entry = { isVault, storePath, before, after, ...by, step }
+      const isLogged = await undoLog.add(entry).then(
+        () => true,
+        () => false,
+      )
+      requireRunningTurn()
+      if (!isLogged) throw new Error(NO_ROOM)
+    }
+    if (after === undefined) {
+      await (isVault ? notes.remove(storePath) : workspaces.deleteFile(storePath))
+    } else {
+      await (isVault
+        ? notes.write(storePath, after, before)
+        : workspaces.writeFileText(storePath, after))
+    }
+    // Of a photo, millions of signs that mean nothing would stand in the chat, and hold it up for minutes.
+    if (!isText) return { path, isVault, diffUnavailable: true }
+    return { path, isVault, previousContent: before, contentAfter: after ?? '' }
+  }
+
   async function writeInWorkspace(file: AgentFile, content: string): Promise<ToolPathChange> {
     await permit('write', file)
-    const previousContent = await currentContent(file)
-    requireRunningTurn()
-    await workspaces.writeFileText(file.storePath, content)
-    return { path: file.path, isVault: false, previousContent, contentAfter: content }
+    return change(file, await currentContent(file), content)
   }
 
   /**
    * The agent gives the whole text of a note: it may replace only one that it knows. It may have meant to
    * make a new one, and the user may have written on while it thought, or before they answered.
    */
-  async function writeNote(file: AgentFile, content: string): Promise<ToolPathChange> {
-    const { path, storePath } = file
-    const previousContent = await currentContent(file)
-    const known = knownNotes.get(path)
-    if (previousContent?.trim() && previousContent !== known) {
+  async function writeNote(file: AgentFile, content: string, known: string | undefined) {
+    const before = await currentContent(file)
+    if (before?.trim() && before !== known) {
       throw new Error(known === undefined ? NOTE_IS_UNKNOWN : NOTE_HAS_CHANGED)
     }
-    const isWhole = await isUtf8(vault.files, { path: storePath, text: previousContent ?? '' })
-    if (!isWhole) throw new Error(NOTE_IS_UNREADABLE)
-    await permit('write', file)
-    const contentAfter = textFromAgent(path, content, {
-      before: previousContent,
-      messages: userMessages(),
-    })
-    requireRunningTurn()
-    await notes.write(storePath, contentAfter, previousContent)
-    turn.knownNotes.set(path, contentAfter)
-    knownNotes.set(path, contentAfter)
-    return { path, isVault: true, previousContent, contentAfter }
+    if (!(await isWhole(file, before))) throw new Error(NOTE_IS_UNREADABLE)
+    await permitChange('write', file, before)
+    const text = textFromAgent(file.path, content, { before, messages: userMessages() })
+    return change(file, before, text)
   }
 
   return {
@@ -144,7 +211,24 @@ export function localFileTools(
     async write(file, content) {
       if (!file.path) throw new Error('Missing path for write')
       await refuseFolder(file)
-      return file.isVault ? writeNote(file, content) : writeInWorkspace(file, content)
+      if (!file.isVault) return writeInWorkspace(file, content)
+      const written = await writeNote(file, content, knownNotes.get(file.path))
+      const { contentAfter = '' } = written
+      knownNotes.set(file.path, contentAfter)
+      turn.knownNotes.set(file.path, contentAfter)
+      return written
+    },
+
+    async edit(file, passage, text, all) {
+      if (!file.path) throw new Error('Missing path for edit')
+      await refuseFolder(file)
+      // Whether a passage stands in a note tells something about it.
+      if (passage) await permit('read', file)
+      const before = await currentContent(file)
+      if (before === undefined) throw new Error('File not found')
+      const content = replacePassage(before, passage, text, all)
+      // Of the rest, the agent may know nothing.
+      return file.isVault ? writeNote(file, content, before) : writeInWorkspace(file, content)
     },
 
     async read(file) {
@@ -152,9 +236,14 @@ export function localFileTools(
       await refuseFolder(file)
       await permit('read', file)
       const content = await currentContent(file)
-      // Whoever writes calls into its text often leaves out where the file is.
-      const hint = file.isVault ? '' : '. Notes need isVault: true.'
-      if (content === undefined) throw new Error(`File not found${hint}`)
+      if (content === undefined) {
+        // One that the user has moved would come back beside it.
+        const { undo } = await undoLog.stepsOf(file)
+        if (undo && undo.after === undefined) throw new Error(FILE_WAS_DELETED)
+        // Whoever writes calls into its text often leaves out where the file is.
+        const hint = file.isVault ? '' : '. Notes need isVault: true.'
+        throw new Error(`File not found${hint}`)
+      }
       // A film or a PDF would fill the model's window with signs that mean nothing.
       if (looksBinaryText(content)) throw new Error('This file holds no text that can be read.')
       if (file.isVault) turn.knownNotes.set(file.path, content)
@@ -165,12 +254,18 @@ export function localFileTools(
       if (!file.path) throw new Error('Missing path for delete')
       await refuseFolder(file)
       await permit('delete', file)
-      const previousContent = await currentContent(file)
-      requireRunningTurn()
-      if (file.isVault) await notes.remove(file.storePath)
-      else await workspaces.deleteFile(file.storePath)
-      const { path, isVault } = file
-      return { path, isVault, previousContent, contentAfter: '' }
+      return change(file, await currentContent(file), undefined)
+    },
+
+    async restore(file, { redo = false, anyway = false }) {
+      await refuseFolder(file)
+      const step = redo ? 'redo' : 'undo'
+      const { [step]: undone } = await undoLog.stepsOf(file)
+      if (!undone) throw new Error(redo ? NOTHING_TO_REDO : NOTHING_TO_UNDO)
+      const now = await currentContent(file)
+      const after = anyway ? undone.before : textWithout(undone, now)
+      await permitChange(after === undefined ? 'delete' : 'write', file, now)
+      return change(file, now, after, step)
     },
 
     async list(folder) {
@@ -178,6 +273,26 @@ export function localFileTools(
       const entries = await storeOf(folder).listFiles(folder.storePath)
       const files = entries.filter((entry) => !entry.isDirectory).map((entry) => entry.path)
       return folder.isVault ? files : files.map(displayPath)
+    },
+
+    async search(words) {
+      if (!words) throw new Error('Missing words to search for')
+      await permit('read', { isVault: true, path: '', storePath: '' })
+      const mayRead = (path: string) =>
+        permissionStore.checkPermission('read', path, true).status !== 'denied'
+      const notes = (await listNotes(vault.files)).filter(mayRead)
+      const wanted = words.toLowerCase()
+      const found: string[] = []
+      for await (const texts of readTexts(vault.files, notes)) {
+        for (const { path, text } of texts) {
+          const lines = linesWith(`${path}\n${text}`, (line) => line.includes(wanted))
+          for (const { content } of lines) {
+            const start = Math.max(0, content.toLowerCase().indexOf(wanted) - LETTERS_BEFORE)
+            found.push(`${path}: ${cutText(content.slice(start), LONGEST_LINE)}`)
+          }
+        }
+      }
+      return found
     },
   }
 }

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { answerFetch } from '@/api/http/fetch.stub'
+import { answerFetch, answerNothing } from '@/api/http/fetch.stub'
 import { PermissionStore } from '@/engine/permission-store'
 import type { ModelToolCall } from '@/engine/turn/tool-call-chunks'
-import type { ChatMessage } from '@/foundation/records/chat-records'
+import type { ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'
 import { openTestAgent, type TestAgent } from '../local-turn/test-agent'
 import type { LocalTurnToken } from '../turns/running-turns'
@@ -72,6 +72,7 @@ test.each([
 test.each([
   ['list', 'file_list', {}],
   ['read', 'file_read', { path: 'a.md' }],
+  ['read', 'file_search', { words: 'mine' }],
   ['write', 'file_write', { path: 'b.md', content: 'new' }],
   ['delete', 'file_delete', { path: 'a.md' }],
 ])('an agent may %s notes only when the user agrees', async (operation, name, args) => {
@@ -247,8 +248,133 @@ test('files can be listed, read and deleted', async () => {
     summary: 'Deleted b/c.txt from Workspace',
     structuredPaths: [{ previousContent: 'C', contentAfter: '' }],
   })
+  await agent.workspaces.writeFile('sessions/chat/b/door.png', Uint8Array.of(137, 80, 78, 71, 0))
+  const { structuredPaths } = (await callTool('file_delete', { path: 'b/door.png' })) ?? {}
+  expect(structuredPaths).toEqual([{ path: 'b/door.png', isVault: false, diffUnavailable: true }])
   expect(await filesOf(agent.workspaces)).toEqual(['sessions/chat/a.txt'])
 })
+
+test.each([
+  [{ passage: 'milk', text: 'oat milk' }, '- oat milk\n- eggs, eggs\n'],
+  [{ passage: '- milk\n', text: '' }, '- eggs, eggs\n'],
+  [{ text: '- tea' }, '- milk\n- eggs, eggs\n- tea'],
+  [{ passage: 'eggs', text: '' }, 'The passage stands there 2 times, not once.'],
+  [{ passage: 'eggs', text: 'jam', all: true }, '- milk\n- jam, jam\n'],
+  [{ passage: 'Milk', text: '' }, 'The passage stands there 0 times, not once.'],
+  [{ passage: 'milk', content: 'oat milk' }, '- oat milk\n- eggs, eggs\n'],
+  [{ passage: 'milk' }, 'Missing content for write'],
+])('an agent changes a part of a note that it has not read: %j', async (args, expected) => {
+  const before = '- milk\n- eggs, eggs\n'
+  await agent.vault.files.writeFileText('a.md', before)
+  const edited = await callTool('file_edit', { path: 'a.md', isVault: true, ...args })
+  const after = await agent.vault.files.readFileText('a.md')
+  expect(edited?.error ?? after).toBe(expected)
+  if (edited?.error) expect(after).toBe(before)
+  // It still doesn't know the rest.
+  const whole = await callTool('file_write', { path: 'a.md', isVault: true, content: '' })
+  expect(whole).toMatchObject({ status: 'error' })
+  const line = callOf('c1', 'file_edit', { path: 'a.md', isVault: true, text: 'tea' })
+  const blind = callOf('c2', 'file_write', { path: 'a.md', isVault: true, content: '' })
+  const { native } = await run({ nativeCalls: [line, blind] })
+  expect(native).toMatchObject([{ status: 'success' }, { status: 'error' }])
+})
+
+test('an agent finds the notes in which a word stands, where it may read', async () => {
+  await agent.vault.files.writeFileText('Ben.md', '# Ben\n\nPlays chess.')
+  await agent.vault.files.writeFileText('Chess/Rules.md', '')
+  await agent.vault.files.writeFileText('.orbel/own.md', 'chess')
+  expect(await callTool('file_search', { words: ' CHESS' })).toMatchObject({
+    summary: 'Searched Notes for "CHESS"',
+    result: 'Ben.md: Plays chess.\nChess/Rules.md: Chess/Rules.md',
+  })
+  const memoirs = `${'We sailed on. '.repeat(40)}The cook was Mr Tan.`
+  await agent.vault.files.writeFileText('Memoirs.md', memoirs)
+  expect(await callTool('file_search', { words: 'tan' })).toMatchObject({
+    result: expect.stringContaining('The cook was Mr Tan.'),
+  })
+})
+
+test('an agent can undo what it did to a note, step by step, and do it anew', async () => {
+  const notes = agent.vault.files
+  const text = () => notes.readFileText('a.md').catch(() => undefined)
+  let chatId = 'chat'
+  async function reply(...calls: [name: string, args?: object][]) {
+    agent.turns.endLocal(turn)
+    turn = agent.turns.beginLocal(chatId, crypto.randomUUID())!
+    const id = crypto.randomUUID()
+    agent.chat.messages = [{ id, role: 'assistant', content: '', createdAt: '' }]
+    let last: ToolExecution | undefined
+    for (const [name, args] of calls) {
+      last = await callTool(name, { path: 'a.md', isVault: true, ...args })
+    }
+    return last
+  }
+  // Nobody but the user knows its address.
+  const own = 'Mine ![](https://a.example/b.png)'
+  await notes.writeFileText('a.md', own)
+  await reply(['file_read'], ['file_write', { content: 'One' }], ['file_write', { content: 'Two' }])
+  await reply(['file_delete'])
+  chatId = 'next'
+  expect(await reply(['file_read'])).toMatchObject({
+    error: 'File not found. An agent has deleted it: file_restore brings it back.',
+  })
+  expect(await reply(['file_restore'])).toMatchObject({ status: 'success', result: '' })
+  expect(await text()).toBe('Two')
+  await reply(['file_restore'])
+  expect(await text()).toBe(own)
+  await reply(['file_restore', { redo: true }])
+  expect(await text()).toBe('Two')
+  await reply(['file_restore', { redo: true }])
+  expect(await text()).toBeUndefined()
+  await reply(['file_restore'], ['file_restore'])
+  expect(await text()).toBe(own)
+  expect(await reply(['file_restore'])).toMatchObject({ status: 'error' })
+
+  await reply(['file_edit', { passage: 'Mine', text: 'Ours' }])
+  await notes.writeFileText('a.md', 'Ours, and written on')
+  await reply(['file_edit', { passage: 'Ours', text: 'Theirs' }])
+  await reply(['file_restore'])
+  expect(await text()).toBe('Ours, and written on')
+  await reply(['file_restore', { anyway: true }])
+  expect(await text()).toBe(own)
+  await reply(['file_restore', { redo: true }], ['file_edit', { text: 'A line' }])
+  await reply(['file_restore'])
+  expect(await text()).toBe('Ours, and written on')
+
+  await reply(['file_edit', { passage: 'Ours', text: 'Theirs' }])
+  await notes.writeFileText('a.md', 'Theirs, and written on\nMore')
+  await reply(['file_restore'])
+  expect(await text()).toBe('Ours, and written on\nMore')
+
+  await notes.deleteFile('a.md')
+  await reply(['file_write', { content: 'New' }])
+  await reply(['file_restore'])
+  expect(await text()).toBeUndefined()
+  // Some notes it may write, but not read.
+  const log = { path: '../../.undo.json', isVault: false }
+  expect(await reply(['file_read', log])).toMatchObject({ status: 'error' })
+  expect(await callTool('file_list', {})).toMatchObject({ result: '' })
+})
+
+test.each(['Mine', undefined])(
+  'what comes into a note while the user is asked stays, and %j can still come back',
+  async (before) => {
+    const note = { path: 'a.md', isVault: true }
+    const text = () => agent.vault.files.readFileText('a.md').catch(() => undefined)
+    if (before) await agent.vault.files.writeFileText('a.md', before)
+    await callTool('file_read', note)
+    await callTool('file_write', { ...note, content: 'Ours' })
+    agent.permissionStore = new PermissionStore()
+    agent.permissionStore.onRequest(async ({ id }) => {
+      await agent.vault.files.writeFileText('a.md', 'From my other device')
+      agent.permissionStore.respond(id, 'allow')
+    })
+    expect(await callTool('file_restore', note)).toMatchObject({ status: 'error' })
+    expect(await text()).toBe('From my other device')
+    await callTool('file_restore', { ...note, anyway: true })
+    expect(await text()).toBe(before)
+  },
+)
 
 test('calls written into the text write documents to the notes, and read the workspace', async () => {
   expect(await runMarker('vault.write', { path: 'plan.md', content: 'Text' })).toMatchObject({
@@ -405,6 +531,12 @@ test('a search that the server does not offer as a tool goes to the server of th
   expect(onFailure).toHaveBeenCalledWith(expect.objectContaining({ code: 'AUTH_EXPIRED' }))
 })
 
+test('a stop ends a search that is still under way', async () => {
+  answerNothing()
+  setTimeout(() => turn.abort.abort())
+  expect(await callTool('bocha.web_search', { query: 'tea' })).toMatchObject({ error: 'Aborted' })
+})
+
 const options = [{ label: 'Tea' }, { label: 'Coffee' }]
 const questions = [
   { prompt: 'What?', options },
@@ -457,4 +589,13 @@ test('a turn that is stopped takes its request along and runs no further tool', 
   const { native } = await run({ nativeCalls: [write('a.md'), write('b.txt')] })
   expect(native).toMatchObject([{ id: 'a.md', error: 'Permission denied by user' }])
   expect(agent.permissionStore.getSummary().pendingRequests).toEqual([])
+})
+
+test.each([
+  [undefined, 'success'],
+  ['share', 'error'],
+])('an agent plans nothing by what others have shared: %s', async (origin, status) => {
+  agent.mcpClient.getTools.mockReturnValue([{ name: 'reminder.set' }])
+  agent.chat.messages.push({ id: 'm', role: 'user', content: 'Hi', createdAt: '', origin })
+  expect(await callTool('reminder.set', {})).toMatchObject({ status })
 })

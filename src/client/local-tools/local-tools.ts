@@ -12,7 +12,7 @@ import { findPrintedFiles, runFileMarker, savePrintedFile } from './file-calls'
 import { localFileTools } from './local-file-tools'
 import { ownToolNamed } from './own-tools'
 import { quoteFinder } from './quoted-texts'
-import { callServerTool, searchWeb } from './server-tools'
+import { callServerTool, offeredTools, searchWeb } from './server-tools'
 import { failedTool, type ToolOutcome } from './tool-outcomes'
 
 /** What one answer of the model asks for. */
@@ -47,7 +47,9 @@ export async function runRoundTools(
 ): Promise<RoundResults> {
   const files = localFileTools(parts, turn)
   const { signal } = turn.abort
-  const isQuoted = quoteFinder(parts.chats.get(turn.sessionId)?.messages ?? [])
+  const { messages = [] } = parts.chats.get(turn.sessionId) ?? {}
+  const isQuoted = quoteFinder(messages)
+  const serverTools = offeredTools(parts, { messages })
 
   async function run(
     toolName: string,
@@ -68,8 +70,8 @@ export async function runRoundTools(
 
   const runNativeCall = async (name: string, args: JsonObject): Promise<ToolOutcome> =>
     (await ownToolNamed(name)?.run(args, { turn, files, askUserStore: parts.askUserStore })) ??
-    (await callServerTool(parts, name, args, signal)) ??
-    (await searchWeb(parts, name, args)) ??
+    (await callServerTool(parts, serverTools, name, args, signal)) ??
+    (await searchWeb(parts, name, args, signal)) ??
     failedTool(name, `Unknown tool: ${name}`)
 
   const native: ToolExecution[] = []
@@ -85,7 +87,7 @@ export async function runRoundTools(
     if (isQuoted(call.marker, 'orbel')) continue
     const { name, arguments: args } = call
     const work = async () =>
-      (await runFileMarker(files, call)) ?? callServerTool(parts, name, args, signal)
+      (await runFileMarker(files, call)) ?? callServerTool(parts, serverTools, name, args, signal)
     others.push(...(await run(name, work)))
   }
   if (native.length + others.length === 0) {

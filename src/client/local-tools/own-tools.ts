@@ -12,7 +12,7 @@ import {
   formatAskAnswersForModel,
   parseAskUserQuestions,
 } from '@/foundation/records/ask-user-questions'
-import type { JsonObject } from '@/foundation/values/json-values'
+import { asText, type JsonObject } from '@/foundation/values/json-values'
 import type { LocalParts } from '../local-turn/local-parts'
 import type { LocalTurnToken } from '../turns/running-turns'
 import { isForNotes, type LocalFileTools, pathArgument } from './local-file-tools'
@@ -47,6 +47,9 @@ const record = (properties: Record<string, object>, required: string[] = []) => 
 })
 
 const isVault = yesOrNo('true for the Knowledge Vault, false for the Workspace.')
+
+/** Of what a search finds. */
+const MOST_LINES = 100
 
 /** The system prompt names the file tools as well, for models that write their calls into the text. */
 const OWN_TOOLS: readonly LocalTool[] = [
@@ -107,6 +110,33 @@ const OWN_TOOLS: readonly LocalTool[] = [
     },
   },
   {
+    name: 'file_edit',
+    description:
+      'Change one passage of a file, or add to its end; the rest stays as it is. Better than file_write ' +
+      'for a file that exists.',
+    parameters: record(
+      {
+        path: text('Relative path of the file.'),
+        passage: text(
+          'What to replace, word for word, with enough around it to stand there only once. Leave it out ' +
+            'to add a line at the end.',
+        ),
+        text: text('What comes in its place.'),
+        all: yesOrNo('true to replace the passage wherever it stands.'),
+        isVault,
+      },
+      ['path', 'text'],
+    ),
+    async run(args, { files }) {
+      const { file, place, done } = fileOfCall(files, 'write', args)
+      // Some models name it as for file_write. Without it, the passage would only go.
+      const content = contentArgument({ content: args.text ?? args.content })
+      const change = await files.edit(file, asText(args.passage) ?? '', content, args.all === true)
+      const summary = `Changed ${file.path} in ${place}`
+      return { ...done, summary, result: '', structuredPaths: [change] }
+    },
+  },
+  {
     name: 'file_read',
     description: 'Read an existing file from the Workspace or the Knowledge Vault.',
     parameters: record({ path: text('Relative path of the file.'), isVault }, ['path']),
@@ -132,13 +162,64 @@ const OWN_TOOLS: readonly LocalTool[] = [
     },
   },
   {
+    name: 'file_search',
+    description:
+      'Search all notes of the Knowledge Vault for a word or part of one: gives the lines that hold it, ' +
+      'each with its note.',
+    parameters: record({ words: text('Found only where they stand in one line like this.') }, [
+      'words',
+    ]),
+    async run(args, { files }) {
+      const words = asText(args.words)?.trim() ?? ''
+      const found = await files.search(words)
+      const rest = found.length - MOST_LINES
+      return {
+        toolName: 'kb.search',
+        status: 'success',
+        summary: `Searched Notes for "${words}"`,
+        result: [
+          ...found.slice(0, MOST_LINES),
+          ...(rest > 0 ? [`… and ${rest} more lines`] : []),
+          ...(found.length === 0 ? ['Nothing was found.'] : []),
+        ].join('\n'),
+      }
+    },
+  },
+  {
     name: 'file_delete',
-    description: 'Delete a file from the Workspace or the Knowledge Vault.',
+    description:
+      'Delete a file from the Workspace or the Knowledge Vault. Only texts can be restored: before you ' +
+      'delete a picture or the like, ask the user whether it may be gone for good.',
     parameters: record({ path: text('Relative path of the file.'), isVault }, ['path']),
     async run(args, { files }) {
       const { file, place, done } = fileOfCall(files, 'delete', args)
       const change = await files.remove(file)
       return { ...done, summary: `Deleted ${file.path} from ${place}`, structuredPaths: [change] }
+    },
+  },
+  {
+    name: 'file_restore',
+    description:
+      'Undo: put a file of the Workspace or the Knowledge Vault back as it was before the last reply ' +
+      'that changed or deleted it, in any chat on this device. Several edits by one reply go at once. ' +
+      'Call it again to go further back, also to what was undone earlier.',
+    parameters: record(
+      {
+        path: text('Relative path of the file.'),
+        isVault,
+        redo: yesOrNo('true to take the last undoing back.'),
+        anyway: yesOrNo(
+          'true if the user agrees that what they have written there since goes, too.',
+        ),
+      },
+      ['path'],
+    ),
+    async run(args, { files }) {
+      const { file, place, done } = fileOfCall(files, 'write', args)
+      const { redo, anyway } = args
+      const change = await files.restore(file, { redo: redo === true, anyway: anyway === true })
+      const summary = `Restored ${file.path} in ${place} (${change.contentAfter?.length ?? 0} chars)`
+      return { ...done, summary, result: '', structuredPaths: [change] }
     },
   },
 ]

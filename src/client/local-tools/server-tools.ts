@@ -1,6 +1,9 @@
 import { requestAccount } from '@/api/account/account-request'
 import { withCurrentDeviceHeaders } from '@/api/account/device-identity'
 import { joinServerUrl } from '@/api/http/server-url'
+import type { McpTool } from '@/engine/mcp-client'
+import { isFork } from '@/foundation/records/chat-interactions'
+import type { ChatMessage } from '@/foundation/records/chat-records'
 import { asList, asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import type { LocalParts } from '../local-turn/local-parts'
 import type { ToolOutcome } from './tool-outcomes'
@@ -13,9 +16,18 @@ const SEARCH_TOOLS = new Map([
 
 type ToolServer = Pick<LocalParts, 'mcpClient'>
 
+/** Where strangers have begun a chat, its agent reads none of the user's others, and plans nothing. */
+export function offeredTools(
+  { mcpClient }: ToolServer,
+  chat: { messages: readonly ChatMessage[] },
+): readonly McpTool[] {
+  const tools = mcpClient.getTools()
+  return isFork(chat) ? tools.filter(({ name }) => !/^(?:chats|reminder)\./.test(name)) : tools
+}
+
 /** The server's own name for a tool; nothing when it doesn't offer it. */
-function offeredName({ mcpClient }: ToolServer, name: string): string | undefined {
-  const names = mcpClient.getTools().map((tool) => tool.name)
+function offeredName(tools: readonly McpTool[], name: string): string | undefined {
+  const names = tools.map((tool) => tool.name)
   return [name, SEARCH_TOOLS.get(name)].find((known) => known && names.includes(known))
 }
 
@@ -28,11 +40,12 @@ function describeCall(name: string, args: JsonObject): string {
 /** Runs a tool that the server offers; nothing when it offers none of the name. */
 export async function callServerTool(
   server: ToolServer,
+  tools: readonly McpTool[],
   calledName: string,
   args: JsonObject,
   signal: AbortSignal,
 ): Promise<ToolOutcome | undefined> {
-  const toolName = offeredName(server, calledName)
+  const toolName = offeredName(tools, calledName)
   if (!toolName) return undefined
   const answer = await server.mcpClient.callTool(toolName, args, signal)
   const text = answer?.content?.[0]?.text ?? JSON.stringify(answer)
@@ -47,6 +60,7 @@ export async function searchWeb(
   { account }: Pick<LocalParts, 'account'>,
   toolName: string,
   { query, count = 8, freshness }: JsonObject,
+  signal: AbortSignal,
 ): Promise<ToolOutcome | undefined> {
   if (!SEARCH_TOOLS.has(toolName)) return undefined
   if (!query) throw new Error('Missing query parameter')
@@ -56,6 +70,7 @@ export async function searchWeb(
     url: joinServerUrl(account.serverUrl, '/api/client/search'),
     headers: withCurrentDeviceHeaders({ Authorization: `Bearer ${account.state.accessToken}` }),
     body: { provider, query, count, freshness },
+    signal,
   })
   if (answer.authFailure) account.reportFailure(answer.authFailure)
   const data = asPlainObject(answer.data)

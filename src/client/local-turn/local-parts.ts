@@ -5,6 +5,7 @@ import type { VaultFileSystem } from '@/vault/files/vault-file-system'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
+import type { UndoLog } from '../local-tools/undo-log'
 import type { LlmSessions } from '../model-call/llm-session'
 import type { Vault } from '../notes/vault'
 import type { AgentNotes } from '../notes/vault-writing'
@@ -24,6 +25,7 @@ export interface LocalParts {
   vault: Pick<Vault, 'files'>
   notes: AgentNotes
   workspaces: VaultFileSystem
+  undoLog: UndoLog
   permissionStore: PermissionStore
   askUserStore: AskUserStore
   mcpClient: Pick<McpClient, 'getTools' | 'callTool'>

@@ -1,6 +1,8 @@
+import { unseenChangesPrompt } from '@/engine/file-changes'
 import type { McpTool } from '@/engine/mcp-client'
 import { BUILD_FLAVOUR } from '@/foundation/build-config'
 import { TIME_PROMPT_SECTION } from '@/foundation/models/time-for-model'
+import { MAX_ROUNDS } from './turn-loop'
 
 const storagePrompt = (workingDirectory: string) =>
   `You are Orbel, an expert AI assistant with dual storage domain capabilities on mobile:
@@ -17,7 +19,7 @@ Rules:
 - When you are asked to create, write, edit, read or delete files, you MUST invoke the file tools (for example file_write) or output tool markers.
 - Never claim to have created a file without invoking a tool.
 - Whenever you create or refer to a file in the Knowledge Vault, your final response MUST carry a markdown link to it for the user to tap, for example "[My Article](vault/path/to/article.md)".
-- Put a web project of several files into one workspace folder and link its files relatively (for example href="style.css"), so that the preview loads them together.
+- Put a web project of several files into one workspace folder and link its files relatively (for example href="style.css"), so that the preview loads them together. A page that is closed forgets what it stored.
 
 Available Tools:
 1. file_write (or file.write): Write or create a file in Workspace or Knowledge Vault.
@@ -64,17 +66,39 @@ function intlRegionPromptSuffix(): string {
 }
 
 const toolLimitPrompt = (maxToolCalls: number) =>
-  `\n\n# Tool calls\nYou may make up to ${maxToolCalls} tool calls in this turn. Write your reply before they are used up.`
+  `\n\n# Tool calls\nYou may make up to ${maxToolCalls} tool calls in this turn, in at most ${MAX_ROUNDS} answers. Write your reply before they are used up.`
 
-export function buildSystemPrompt(
-  workingDirectory: string,
-  serverTools: readonly McpTool[],
-  maxToolCalls: number,
-): string {
+/** One touch makes all new chats local, and the user asks here for what another chat could do. */
+const CLOUD_PROMPT = `
+
+# Only in cloud chats
+Agents there can remember facts about the user, build mini programs, which keep what they store, work in the background and, where you have no tool for it, set reminders. Whoever wants one of these: "New chat", with its switch "Cloud chat" (云端聊天) on.`
+
+const undoPrompt = (changedUnseen: readonly string[]) =>
+  changedUnseen.length > 0
+    ? `\n\n# Undo\n${unseenChangesPrompt(changedUnseen, 'file_restore')}`
+    : ''
+
+interface PromptParts {
+  workingDirectory: string
+  serverTools: readonly McpTool[]
+  maxToolCalls: number
+  /** Some accounts have only chats on their devices. */
+  hasCloudChats: boolean
+  /** The files that only replies changed which the user has taken back since. */
+  changedUnseen: readonly string[]
+  /** What is known of the user. */
+  cards?: string
+}
+
+export function buildSystemPrompt(parts: PromptParts): string {
   return (
-    storagePrompt(workingDirectory) +
-    serverToolsPrompt(serverTools) +
-    toolLimitPrompt(maxToolCalls) +
+    storagePrompt(parts.workingDirectory) +
+    serverToolsPrompt(parts.serverTools) +
+    toolLimitPrompt(parts.maxToolCalls) +
+    (parts.hasCloudChats ? CLOUD_PROMPT : '') +
+    undoPrompt(parts.changedUnseen) +
+    (parts.cards ? `\n\n# The user\n${parts.cards}` : '') +
     intlRegionPromptSuffix() +
     TIME_PROMPT_SECTION
   )

@@ -6,6 +6,7 @@ import type { ChatMessage } from '@/foundation/records/chat-records'
 import { VaultFileSystem } from '@/vault/files/vault-file-system'
 import { SyncManager } from '@/vault/sync/manager'
 import { newChatSession } from '../chats/new-session'
+import { UndoLog } from '../local-tools/undo-log'
 import { LlmSessions } from '../model-call/llm-session'
 import { Vault } from '../notes/vault'
 import { agentNotes } from '../notes/vault-writing'
@@ -20,6 +21,7 @@ export async function openTestAgent(...messages: ChatMessage[]) {
   account.change({ litellmUrl: 'https://proxy/v1/' })
   const vault = new Vault(account, new SyncManager('prod'))
   const logged: HarnessEvent[] = []
+  const workspaces = new VaultFileSystem('prod', 'workspace')
   const permissionStore = new PermissionStore()
   permissionStore.onRequest(({ id }) => permissionStore.respond(id, 'allow'))
   return {
@@ -29,7 +31,8 @@ export async function openTestAgent(...messages: ChatMessage[]) {
     freeChat: { isOn: vi.fn(() => true), adoptDefault: vi.fn() },
     vault,
     notes: agentNotes(vault),
-    workspaces: new VaultFileSystem('prod', 'workspace'),
+    workspaces,
+    undoLog: new UndoLog(workspaces),
     permissionStore,
     askUserStore: new AskUserStore(),
     mcpClient: {
@@ -48,6 +51,7 @@ export async function openTestAgent(...messages: ChatMessage[]) {
     },
     refreshUserData: vi.fn(async () => undefined),
     ensureSessionWorkspace: vi.fn(async () => {}),
+    readCards: vi.fn(async (): Promise<string | undefined> => undefined),
     onEnded: vi.fn(),
   }
 }

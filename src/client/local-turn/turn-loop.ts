@@ -22,7 +22,7 @@ import type { LocalParts } from './local-parts'
 import type { LocalTurn } from './local-reply'
 import { chargeAnswer, turnEndings } from './turn-endings'
 
-const MAX_ROUNDS = 15
+export const MAX_ROUNDS = 15
 /** A phone may end the app at any time, and a long reply would be lost with it. */
 const KEEP_TEXT_MS = 3_000
 

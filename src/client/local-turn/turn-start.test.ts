@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { WRITTEN_SINCE } from '@/engine/free-chat/reply-debt'
 import type { ChatMessage } from '@/foundation/records/chat-records'
+import { sessionRewindMembers } from '../chat-actions/session-rewind'
+import { runRoundTools } from '../local-tools/local-tools'
 import type { SendChatOptions, SendChatRequest } from '../turns/send-chat'
 import type { LocalTurn } from './local-reply'
 import { openTestAgent, type TestAgent } from './test-agent'
@@ -138,6 +140,34 @@ test('a late answer is to its message alone, and knows what the user has written
   ])
 })
 
+test('for a message that was written anew, the model learns what its lost reply has changed', async () => {
+  const args = JSON.stringify({ path: 'Toast.md', isVault: true, content: 'Short' })
+  const call = { name: 'file_write', arguments: args }
+  const prompt = () => startedTurn().messages[0]?.content
+  await send()
+  await runRoundTools(agent, startedTurn().token, {
+    nativeCalls: [{ id: 'w', type: 'function', function: call }],
+    markerCalls: [],
+    answerText: '',
+  })
+  endTurn()
+  await send({ content: 'Shorter' })
+  expect(prompt()).not.toContain('Toast.md')
+  endTurn()
+  await sessionRewindMembers(agent).truncateSessionLocal('chat', agent.chat.messages[0]!.id)
+  await send({ content: 'Shorten it, but keep the joke' })
+  expect(prompt()).toContain('to these files still stands: vault/Toast.md.')
+})
+
+test('nobody is sent to cloud chats who has none', async () => {
+  await send()
+  expect(startedTurn().messages[0]?.content).toContain('"Cloud chat"')
+  endTurn()
+  agent.account.change({ mode: 'direct', liteLlmKey: 'key' })
+  await send()
+  expect(startedTurn().messages[0]?.content).not.toContain('"Cloud chat"')
+})
+
 test('the model learns of the tools that there are', async () => {
   await send()
   const [prompt] = startedTurn().messages
@@ -147,9 +177,12 @@ test('the model learns of the tools that there are', async () => {
     'time.now',
     'ask.user',
     'file_write',
+    'file_edit',
     'file_read',
     'file_list',
+    'file_search',
     'file_delete',
+    'file_restore',
   ])
 
   const properties = { q: { description: 'What' }, n: { type: 'number' } }

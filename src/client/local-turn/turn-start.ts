@@ -6,11 +6,16 @@ import { appendImagePlaceholders } from '@/foundation/models/image-replay'
 import { withoutOnlinePrefix } from '@/foundation/models/model-choice'
 import { toOpenAiMessages } from '@/foundation/models/model-messages'
 import { stampUserMessages } from '@/foundation/models/time-for-model'
+import { isFork } from '@/foundation/records/chat-interactions'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { givenIn } from '@/foundation/records/message-reader'
 import { addMessage, titleAfterFirstMessage } from '../chats/own-messages'
-import { sessionWorkingDirectory } from '../chats/session-workspace-paths'
+import {
+  sessionWorkingDirectory,
+  sessionWorkspaceDisplayPath,
+} from '../chats/session-workspace-paths'
 import { buildToolList } from '../local-tools/own-tools'
+import { offeredTools } from '../local-tools/server-tools'
 import { MISSING_CREDENTIALS } from '../model-call/model-request'
 import type { LocalTurnToken } from '../turns/running-turns'
 import {
@@ -28,7 +33,11 @@ import { buildSystemPrompt } from './system-prompt'
 import { runLocalTurn, type TurnParts } from './turn-loop'
 
 type LocalSendParts = LocalParts &
-  TurnParts & { ensureSessionWorkspace: (sessionId: string) => Promise<void> }
+  TurnParts & {
+    ensureSessionWorkspace: (sessionId: string) => Promise<void>
+    /** What is known of the user, for the model. */
+    readCards: (signal: AbortSignal) => Promise<string | undefined>
+  }
 
 /** Resolves when the turn has begun, whose text and end the chat stream tells. */
 export function localSend(
@@ -36,7 +45,7 @@ export function localSend(
   startTurn = (turn: LocalTurn): unknown => runLocalTurn(parts, turn),
 ): SendChat {
   const { account, settings, chats, details, turns, freeChat, mcpClient, log } = parts
-  const { ensureSessionWorkspace } = parts
+  const { undoLog, ensureSessionWorkspace, readCards } = parts
 
   function addUserMessage(chat: ChatSession, request: SendChatRequest): string {
     const { content, images, modelId = 'auto' } = request
@@ -106,7 +115,10 @@ export function localSend(
       return { chat, reply, history }
     })
     const { signal } = token.abort
-    const replayed = await prepareReplay(parts, sessionId, history, modelId, signal)
+    const [replayed, cards] = await Promise.all([
+      prepareReplay(parts, sessionId, history, modelId, signal),
+      isFork(chat) ? undefined : readCards(signal),
+    ])
     const messages = toOpenAiMessages(stampUserMessages(replayed))
     const wireModelId = withoutOnlinePrefix(modelId)
     if (!continueAssistantMessageId) {
@@ -116,10 +128,18 @@ export function localSend(
       if (event) await log.record(sessionId, event)
     }
 
-    const serverTools = mcpClient.getTools()
-    const { maxToolCallsPerTurn } = settings.harness()
-    const directory = sessionWorkingDirectory(sessionId)
-    const prompt = buildSystemPrompt(directory, serverTools, maxToolCallsPerTurn)
+    const serverTools = offeredTools({ mcpClient }, chat)
+    const unseen = await undoLog.unseenIn(chat)
+    const prompt = buildSystemPrompt({
+      workingDirectory: sessionWorkingDirectory(sessionId),
+      serverTools,
+      maxToolCalls: settings.harness().maxToolCallsPerTurn,
+      hasCloudChats: account.cloudAuth() !== null,
+      changedUnseen: unseen.map(({ isVault, storePath }) =>
+        isVault ? `vault/${storePath}` : sessionWorkspaceDisplayPath(sessionId, storePath),
+      ),
+      cards,
+    })
     return {
       token,
       reply: new LocalReply(chat, reply, (event) => turns.tell(event)),

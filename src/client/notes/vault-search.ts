@@ -91,7 +91,7 @@ const inPlainLetters = (line: string) =>
   line.replace(/(?:%[\da-f]{2})+/g, (signs) => decoded(signs))
 
 /** The lines whose lower case is wanted. */
-const linesWith = (text: string, isWanted: (line: string) => boolean): FoundLine[] =>
+export const linesWith = (text: string, isWanted: (line: string) => boolean): FoundLine[] =>
   text
     .split('\n')
     .flatMap((content, index) =>

@@ -1,3 +1,4 @@
+import type { ToolExecution } from '@/foundation/records/chat-records'
 import { Listeners } from '@/foundation/state/listeners'
 import type { VaultClaimState } from '@/vault/accounts/vault-account-manager'
 import { VaultClaimPendingError, VaultLoginRequiredError } from '@/vault/accounts/vault-errors'
@@ -33,6 +34,16 @@ export class Vault {
 
   get files(): VaultFileSystem {
     return this.sync.vaultFS
+  }
+
+  /**
+   * Brings the notes that an agent in the cloud has changed. Users go there and write on: with the old text,
+   * their words would become a conflict copy.
+   */
+  syncAfter(tools: readonly Pick<ToolExecution, 'toolName'>[]): void {
+    const isChange = ({ toolName }: Pick<ToolExecution, 'toolName'>) =>
+      /^vault\.(?:write|edit|restore)$/.test(toolName)
+    if (tools.some(isChange)) this.sync.syncNow()
   }
 
   /** What becomes of notes from the time before accounts. */

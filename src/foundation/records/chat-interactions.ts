@@ -77,6 +77,10 @@ export const isWrittenByUser = ({
 }: Partial<Pick<ChatMessage, 'role' | 'origin'>>): boolean =>
   role === 'user' && (!origin || origin === 'free-chat-insert')
 
+/** Whether others have written its beginning, which an agent would take for its user's own wishes. */
+export const isFork = ({ messages }: { messages: readonly ChatMessage[] }): boolean =>
+  messages.some(({ origin }) => origin === 'share')
+
 /** When the user last said something that reached the agent, in milliseconds; 0 for never. */
 export function latestUserMessageTime(messages: readonly ChatMessage[]): number {
   return messages

@@ -1,18 +1,20 @@
 import { ABOUT_ME_PROFILE_KEYS, type MemoryCardItem } from '@/api/memory/memory-cards'
+import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import { oneOf } from '@/foundation/values/json-values'
-import type { StoredOrbel } from '../orbels/orbel-store'
+
+type Sharing = Pick<CloudOrbelRecord, 'id' | 'peerSharingMode' | 'contributeShared'>
 
 /** Of each kind; the newest ones. They go out with each message, and small models have little room. */
 const MAX_LETTERS = 3000
 
 /**
  * What the agent of a chat reads of the user's cards: those they wrote for all orbels, its own, and what
- * the other orbels share with it.
+ * the other orbels share with it. An agent on a device is no orbel.
  */
 export function cardPrompt(
   cards: MemoryCardItem[],
-  orbels: StoredOrbel[],
-  self: StoredOrbel | undefined,
+  orbels: Sharing[],
+  self: Sharing | undefined,
 ): string | undefined {
   const others = self?.peerSharingMode === 'own' ? [] : orbels
   const sharing = others.filter(({ contributeShared }) => contributeShared !== false)
@@ -23,7 +25,8 @@ export function cardPrompt(
     // Of any other key the user sees nothing: a page that an agent has read may have put orders there.
     const key = oneOf(card.key, ABOUT_ME_PROFILE_KEYS)
     const fact = [key, card.content.replace(/\s+/g, ' ')].filter(Boolean).join(': ')
-    return isOwn(card) && !card.lockedByUser ? `- ${fact} (card ${card.id})` : `- ${fact}`
+    // What the user takes back, they may have said to another orbel.
+    return self && card.orbelId && !card.lockedByUser ? `- ${fact} (card ${card.id})` : `- ${fact}`
   }
   const section = (title: string, told: (card: MemoryCardItem) => boolean) => {
     const newestLast = cards

@@ -1,0 +1,118 @@
+import { asBoolean, asText, oneOf } from '@/foundation/values/json-values'
+import { diffLines } from '@/foundation/values/line-diff'
+import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
+import { mergeTexts } from '@/vault/text/text-changes'
+
+/**
+ * Should the texts be longer, the oldest changes can't be undone any more. Notes and files of chats have as
+ * much each: a web page that grows with each reply would soon drive out what was done to notes.
+ */
+const MAX_LETTERS = 500_000
+
+export interface ChangedFile {
+  /** Of the notes, else of the workspace of a chat. */
+  isVault: boolean
+  /** In its store. */
+  storePath: string
+}
+
+/** What a reply has made of a file. A text is missing where there was no file, or none is left. */
+export interface FileChange extends ChangedFile {
+  before?: string
+  after?: string
+  sessionId: string
+  /** Work in the background has an id of its own. */
+  replyId: string
+  /** It took back the change before it, or an undoing. */
+  step?: 'undo' | 'redo'
+}
+
+export const readFileChanges = listOf(
+  recordReader<FileChange>(
+    {
+      storePath: nonEmptyText,
+      isVault: orElse(asBoolean, false),
+      sessionId: orElse(asText, ''),
+      replyId: orElse(asText, ''),
+    },
+    { before: asText, after: asText, step: (value) => oneOf(value, ['undo', 'redo']) },
+  ),
+)
+
+const isSameFile = (one: ChangedFile, other: ChangedFile) =>
+  one.storePath === other.storePath && one.isVault === other.isVault
+
+const lettersOf = (changes: readonly FileChange[]) =>
+  changes.reduce((sum, { before = '', after = '' }) => sum + before.length + after.length, 0)
+
+/** The steps of a reply are undone together, unless the user has written something between them. */
+export function withChange(changes: readonly FileChange[], change: FileChange): FileChange[] {
+  const last = changes.findLast((other) => isSameFile(other, change))
+  const isNextStep = last?.replyId === change.replyId && last.after === change.before
+  const all =
+    isNextStep && !last.step && !change.step
+      ? changes.map((other) => (other === last ? { ...last, after: change.after } : other))
+      : [...changes, change]
+  const alike = all.filter(({ isVault }) => isVault === change.isVault)
+  while (alike.length > 1 && lettersOf(alike) > MAX_LETTERS) alike.shift()
+  return [...all.filter(({ isVault }) => isVault !== change.isVault), ...alike]
+}
+
+/** The files of a deleted chat are gone; the user's notes have only been changed there. */
+export const withoutChat = (changes: readonly FileChange[], chatId: string): FileChange[] =>
+  changes.filter(({ isVault, sessionId }) => isVault || sessionId !== chatId)
+
+/**
+ * What can be taken back next: the last change that stands, and the last undoing. Once something else is
+ * changed, an undoing is a change like others: who goes further back finds what it took away.
+ */
+export function stepsOf(file: ChangedFile, changes: readonly FileChange[]) {
+  const standing: FileChange[] = []
+  let undone: { gone: FileChange[]; by: FileChange }[] = []
+  for (const change of changes.filter((other) => isSameFile(other, file))) {
+    if (change.step === 'undo') {
+      undone.push({ gone: standing.splice(-1), by: change })
+    } else if (change.step) {
+      standing.push(change)
+      undone = undone.slice(0, -1)
+    } else {
+      standing.push(...undone.toReversed().flatMap(({ gone }) => gone))
+      standing.push(...undone.map(({ by }) => by), change)
+      undone = []
+    }
+  }
+  return { undo: standing.at(-1), redo: undone.at(-1)?.by }
+}
+
+export const NOTHING_TO_REDO =
+  'No undoing is left to take back. To find what was undone earlier, call without redo, again and again.'
+
+/** Those by replies that have left the chat since, as its user has written a message anew. */
+export const unseenChanges = (
+  changes: readonly FileChange[],
+  chatId: string,
+  isGone: (replyId: string) => boolean,
+): FileChange[] =>
+  changes.filter(
+    (change) =>
+      change.sessionId === chatId &&
+      isGone(change.replyId) &&
+      stepsOf(change, changes).undo === change,
+  )
+
+/** For the model, which sees nothing of them; `restore` is its tool. */
+export const unseenChangesPrompt = (paths: readonly string[], restore: string): string =>
+  `The user has written a message anew, and your reply to it is gone. What it did to these files still stands: ${paths.join(', ')}. If it is to be done anew, call ${restore} first, to begin from the earlier text.`
+
+/**
+ * What is left of a text without a change. What the user has written since stays: in its place or, where that
+ * is gone, at the end.
+ */
+export function textWithout({ before, after = '' }: FileChange, now?: string): string | undefined {
+  if (!now?.trim() || now === after) return before
+  const merged = before && mergeTexts(after, now, before)
+  if (merged) return merged
+  const written = diffLines(after, now).filter(({ type, text }) => type === 'add' && text.trim())
+  const lines = written.map(({ text }) => text)
+  return [...(before ? [before.trimEnd()] : []), ...lines].join('\n') || before
+}
