@@ -8,6 +8,8 @@ export interface Settings {
   demoPassword: string
   /** A chat-completions endpoint; without one the built-in scripted model answers. */
   model?: { url: string; key: string; name: string }
+  /** A SearXNG service that searches the web for agents, with the path of its searches. */
+  searchUrl?: string
   /** How fast the scripted model writes: 1 is lifelike, 0 is at once. */
   modelPace: number
   /** Lets tests ask for failures. */
@@ -34,6 +36,18 @@ function modelSettings(env: NodeJS.ProcessEnv): Settings['model'] {
   )
 }
 
+function searchSetting(address: string | undefined): string | undefined {
+  if (!address) return undefined
+  if (!/^https?:/.test(address) || !URL.canParse(address)) {
+    throw new SettingsError(
+      `ORBEL_SEARCH_URL is "${address}"; it must be an address such as http://localhost:8888.`,
+    )
+  }
+  const url = new URL(address)
+  url.pathname = url.pathname.replace(/(\/search)?\/*$/, '/search')
+  return url.href
+}
+
 export function readSettings(env: NodeJS.ProcessEnv, args: string[]): Settings {
   return {
     port: numberSetting(env.PORT, 'PORT', 8787, 65535),
@@ -41,6 +55,7 @@ export function readSettings(env: NodeJS.ProcessEnv, args: string[]): Settings {
     pages: args.includes('--dev') ? 'dev' : 'built',
     demoPassword: env.ORBEL_DEMO_PASSWORD || 'orbel-demo',
     model: modelSettings(env),
+    searchUrl: searchSetting(env.ORBEL_SEARCH_URL),
     modelPace: numberSetting(env.ORBEL_MODEL_PACE, 'ORBEL_MODEL_PACE', 1, 10),
     faults: env.ORBEL_FAULTS === '1',
   }

@@ -10,6 +10,8 @@ export interface ToolContext {
   chat: Chat
   /** The reply that the tool was called in; background tasks have none. */
   turn?: Turn
+  /** The background task that it was called in. */
+  taskId?: string
   /** For what the agent does beside its answer, such as delivering a file. */
   tell(event: TurnEventFields): void
   signal: AbortSignal

@@ -4,17 +4,11 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { CloudAgentActivity } from '@/api/chat/cloud-chat-records'
 import { postCloudOrbel } from '@/api/orbels/cloud-orbels'
-import { startTestEndpoint, streamed } from '../model/test-endpoint'
+import { calling, startTestEndpoint, streamed } from '../model/test-endpoint'
 import { kill, startServerProcess } from '../test-process'
 import { signInTo } from '../test-server'
 
-const using = (name: string, args: object) =>
-  streamed(
-    [{ tool_calls: [{ index: 0, id: name, function: { name, arguments: JSON.stringify(args) } }] }],
-    { finish: 'tool_calls' },
-  )
-
-const writePack = using('workspace_write', { path: 'party/_index.md', content: '# Party' })
+const writePack = calling(['workspace_write', { path: 'party/_index.md', content: '# Party' }])
 
 /** The chat of an orbel with a model that a test plays, and a way to kill its server and start it anew. */
 async function openChat() {
@@ -46,7 +40,7 @@ async function openChat() {
         const isReply = tools.some((tool) => tool.function.name === 'task_start')
         return ((!isReply && answers.shift()) || streamed([{ content: 'Fine.' }]))(response)
       }
-      endpoint.answers.push(using('task_start', task), ...Array(answers.length + 1).fill(next))
+      endpoint.answers.push(calling(['task_start', task]), ...Array(answers.length + 1).fill(next))
       await phone.send('POST', `${chat}/turns`, { content: 'Prepare my party in the background' })
     },
     async resume(body = {}) {
@@ -64,7 +58,7 @@ test('a task that goes on knows what it has done, after a kill of the server and
   const { endpoint, job, startTask, resume, restart } = await openChat()
   const lastWords = () => String(endpoint.requests.at(-1)?.messages.at(-1)?.content)
   const schedule = { type: 'daily', timeOfDay: '08:30' }
-  const remind = using('reminder_set', { name: 'Buy balloons', text: 'Balloons!', schedule })
+  const remind = calling(['reminder_set', { name: 'Buy balloons', text: 'Balloons!', schedule }])
   await new Promise<void>((resolve) => startTask(writePack, remind, () => resolve()))
 
   await restart()
@@ -82,9 +76,25 @@ test('a task that goes on knows what it has done, after a kill of the server and
 })
 
 test('a task that was cut off for its many steps is not called done', async () => {
-  const { job, startTask } = await openChat()
+  const { endpoint, job, startTask } = await openChat()
   await startTask(...Array(25).fill(writePack))
   await expect
     .poll(job)
     .toMatchObject({ status: 'incomplete', stopReason: 'rounds', canResume: true })
+  await startTask()
+  const told = () => endpoint.requests.map(({ messages }) => String(messages[0]?.content))
+  await expect.poll(told).toContainEqual(expect.stringContaining('\n- Party: incomplete\n'))
+})
+
+test('what a task has done to a note is undone alone, and no message was written anew for it', async () => {
+  const { endpoint, startTask } = await openChat()
+  const path = 'Diary.md'
+  const told = () => endpoint.requests.map(({ messages }) => messages.at(-1)?.content)
+  await startTask(calling(['vault_write', { path, content: 'Monday' }]))
+  await expect.poll(told).toContain('Added Diary.md.')
+  await startTask(calling(['vault_edit', { path, text: 'Tuesday' }]))
+  await expect.poll(told).toContainEqual(expect.stringContaining('Monday\nTuesday'))
+  await startTask(calling(['vault_restore', { path }], ['vault_read', { path }]))
+  await expect.poll(told).toContain('Monday')
+  expect(JSON.stringify(endpoint.requests)).not.toContain('written a message anew')
 })

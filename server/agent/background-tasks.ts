@@ -2,22 +2,32 @@ import { randomUUID } from 'node:crypto'
 import type { CloudAgentActivity, CloudJob } from '@/api/chat/cloud-chat-records'
 import type { TurnEventFields } from '@/api/turn-events/turn-events'
 import { toolResultText, writeToolResultBlock } from '@/engine/markers/tool-markers'
+import { namedText, withoutMarkdown } from '@/engine/reply/plain-line'
 import { stripThinking } from '@/engine/reply/thinking-text'
-import { toOpenAiMessages } from '@/foundation/models/model-messages'
-import { stampUserMessages } from '@/foundation/models/time-for-model'
 import type { ChatMessage } from '@/foundation/records/chat-records'
+import { zoneOf } from '../account/account-time'
 import type { Account } from '../account/accounts'
 import type { BackgroundTask, Chat } from '../chats/record'
+import type { ChatStore } from '../chats/store'
 import { ApiError } from '../core/api-error'
 import { requiredText } from '../core/request-body'
-import type { ServerCore } from '../core/server-core'
-import { type AgentTool, toolsFor } from './agent-tool'
+import type { MediaStore } from '../core/state/media-store'
+import type { LanguageModel } from '../model/completion'
+import { type AgentKit, type AgentTool, toolsFor } from './agent-tool'
+import { modelHistory } from './model-history'
 import { MAX_ROUNDS, runAgent } from './run-agent'
 import { systemPrompt } from './system-prompt'
 
 const MAX_RECENT = 10
+const MAX_KEPT = 50
 const RUNNING = ['queued', 'running']
 const UNFINISHED = [...RUNNING, 'paused', 'incomplete', 'review']
+
+interface TasksCore extends AgentKit {
+  chats: ChatStore
+  media: MediaStore
+  model: LanguageModel
+}
 
 interface Run {
   abort: AbortController
@@ -25,11 +35,14 @@ interface Run {
   goOn?: () => void
 }
 
+/** What the user reads of a task in the end, and what was done for it. */
+type Result = Pick<ChatMessage, 'content' | 'toolExecutions'>
+
 /** Work of an agent that goes on after its reply. The result comes as a message of its own. */
 export class BackgroundTasks {
   private readonly runs = new Map<string, Run>()
 
-  constructor(private readonly core: ServerCore) {
+  constructor(private readonly core: TasksCore) {
     core.chats.onRemoved(({ tasks = [] }) => {
       for (const { id } of tasks) this.runs.get(id)?.abort.abort()
     })
@@ -49,18 +62,26 @@ export class BackgroundTasks {
     },
     run: (args, { account, chat }) => {
       const summary = requiredText(args, 'summary')
-      const task: BackgroundTask = {
-        id: randomUUID(),
-        kind: 'agent',
+      const instructions = requiredText(args, 'instructions')
+      return {
+        text: `Started task ${this.start(account, chat, { summary, instructions })}`,
         summary,
-        instructions: requiredText(args, 'instructions'),
-        status: 'queued',
-        createdAt: new Date().toISOString(),
       }
-      chat.tasks = [...(chat.tasks ?? []), task]
-      void this.run(account, chat, task)
-      return { text: `Started task ${task.id}`, summary }
     },
+  }
+
+  /** Begins a task, which goes on by itself; its id. */
+  start(
+    account: Account,
+    chat: Chat,
+    about: Pick<BackgroundTask, 'summary' | 'instructions' | 'reminder'>,
+  ): string {
+    const id = randomUUID()
+    const task: BackgroundTask = { id, kind: 'agent', ...about, status: 'queued', createdAt: now() }
+    // A reminder may start one each day.
+    chat.tasks = [...(chat.tasks ?? []).slice(-MAX_KEPT), task]
+    void this.run(account, chat, task)
+    return id
   }
 
   activityOf({ tasks = [] }: Chat): Pick<CloudAgentActivity, 'backgroundJobs' | 'recentJobs'> {
@@ -126,6 +147,7 @@ export class BackgroundTasks {
       totalRounds: task.progress?.round,
       finishedAt: now(),
     })
+    this.sayReminder(chat, task)
   }
 
   private async run(account: Account, chat: Chat, task: BackgroundTask, isReviewed = false) {
@@ -143,6 +165,7 @@ export class BackgroundTasks {
     } catch (error) {
       const errorLabel = (error as Error).message
       this.change(chat, task, { status: 'failed', errorLabel, finishedAt: now() })
+      if (!run.abort.signal.aborted) this.sayReminder(chat, task)
     } finally {
       this.runs.delete(task.id)
     }
@@ -155,22 +178,30 @@ export class BackgroundTasks {
     task: BackgroundTask,
     run: Run,
     progress: TaskProgress,
-  ): Promise<string | undefined> {
-    const { model } = this.core
+  ): Promise<Result | undefined> {
+    const { media, model } = this.core
     const question: ChatMessage = {
       id: task.id,
       role: 'user',
       content: wordsFor(task),
       createdAt: now(),
     }
-    const { outcome, error, content, hitToolIterationLimit } = await runAgent({
+    const answer: ChatMessage = { ...question, id: `${task.id}-answer`, role: 'assistant' }
+    // A reminder may be about what was said here; other tasks were told all that they need.
+    const said = task.reminder ? chat.messages : []
+    const { outcome, error, content, toolExecutions, hitToolIterationLimit } = await runAgent({
       model,
       messages: [
         { role: 'system', content: systemPrompt(chat, this.core) },
-        ...toOpenAiMessages(stampUserMessages([question], account.timezone)),
+        ...modelHistory(
+          { ...chat, messages: [...said, question, answer] },
+          answer,
+          media,
+          zoneOf(account),
+        ),
       ],
       tools: toolsFor(chat, this.core).filter((tool) => tool !== this.tool),
-      context: { account, chat, tell: progress.follow, signal: run.abort.signal },
+      context: { account, chat, taskId: task.id, tell: progress.follow, signal: run.abort.signal },
       ids: { turnId: task.id, streamId: task.id, sessionId: chat.id, messageId: '' },
       // Nobody reads along: only what it says last is the result.
       narrationPolicy: 'discard',
@@ -178,29 +209,46 @@ export class BackgroundTasks {
     })
     if (outcome === 'error') throw new Error(error)
     if (run.abort.signal.aborted) return undefined
-    if (!hitToolIterationLimit) return stripThinking(content)
+    if (!hitToolIterationLimit) {
+      return { content: stripThinking(content) || (task.reminder ?? ''), toolExecutions }
+    }
     this.breakOff(chat, task, 'rounds')
     return undefined
   }
 
   /** Posts the result as a message; packs wait for the user to look through them. */
-  private deliver(chat: Chat, task: BackgroundTask, content: string, isReviewed: boolean): void {
+  private deliver(chat: Chat, task: BackgroundTask, result: Result, isReviewed: boolean): void {
     const needsReview = task.reviewPacks !== undefined && !isReviewed
-    addStep(task, `You said: ${content}`)
-    const result = this.core.chats.add(chat, {
-      role: 'assistant',
-      content,
-      origin: 'background-task',
-      turnOutcome: 'complete',
-      finishTime: now(),
-    })
+    addStep(task, `You said: ${result.content}`)
+    const resultMessageId = this.say(chat, task, result)
     this.change(chat, task, {
       status: needsReview ? 'review' : 'ok',
       canResume: needsReview,
       totalRounds: task.progress?.round,
-      resultMessageId: result.id,
+      resultMessageId,
       finishedAt: now(),
     })
+  }
+
+  /** A reminder whose work came to nothing still speaks up. */
+  private sayReminder(chat: Chat, task: BackgroundTask): void {
+    if (task.reminder) this.say(chat, task, { content: task.reminder })
+  }
+
+  private say(chat: Chat, { reminder }: BackgroundTask, result: Result): string {
+    const { chats } = this.core
+    const { id: messageId } = chats.add(chat, {
+      role: 'assistant',
+      ...result,
+      origin: 'background-task',
+      turnOutcome: 'complete',
+      finishTime: now(),
+    })
+    if (reminder) {
+      const preview = { text: withoutMarkdown(namedText(result.content)) || reminder, messageId }
+      chats.announce({ chat, reason: 'timer-fire', preview })
+    }
+    return messageId
   }
 
   private async pauseIfAsked(chat: Chat, task: BackgroundTask, run: Run): Promise<void> {
@@ -240,7 +288,12 @@ const addStep = (task: BackgroundTask, step: string) => {
 }
 
 /** Without the instructions and steps, which only the task's agent reads. */
-const forDevices = ({ instructions: _, steps: __, ...job }: BackgroundTask): CloudJob => job
+const forDevices = ({
+  instructions: _,
+  steps: __,
+  reminder: ___,
+  ...job
+}: BackgroundTask): CloudJob => job
 
 function wordsFor({ instructions, steps }: BackgroundTask): string {
   if (!steps) return instructions

@@ -4,24 +4,57 @@ import {
   TIME_NOW_TOOL_NAME,
   timeNowResult,
 } from '@/foundation/models/time-for-model'
-import type { Workspace } from '../chats/workspace'
+import { looksBinaryText } from '@/foundation/values/file-kinds'
+import { normalizeWorkspacePath } from '@/vault/workspace/workspace-paths'
+import type { Chat } from '../chats/record'
 import { requiredText } from '../core/request-body'
-import { type AgentTool, parameterSchema } from './agent-tool'
+import type { ServerCore } from '../core/server-core'
+import { type AgentTool, parameterSchema, type ToolAnswer, type ToolContext } from './agent-tool'
+
+const NO_FILE = 'There is no such file.'
+
+/** Each chat has files of its own. */
+const fileIn = ({ id }: Chat, path: string) => ({ isVault: false, storePath: `${id}${path}` })
 
 const path = { type: 'string', description: 'Such as report.md or site/index.html' }
 
 /** The chat's own files; what is written here is delivered to the user. */
-export function workspaceTools(workspace: Workspace): AgentTool[] {
+export function workspaceTools({
+  workspace,
+  undoLog,
+}: Pick<ServerCore, 'workspace' | 'undoLog'>): AgentTool[] {
+  /** Without a text, the file goes. */
+  function change(
+    path: string,
+    after: string | undefined,
+    context: ToolContext,
+    step?: 'undo' | 'redo',
+  ): ToolAnswer {
+    const { chat, tell } = context
+    const before = workspace.read(chat, path)
+    let file = workspace.find(chat, path)
+    if (after !== undefined) {
+      file = workspace.write(chat, path, after)
+      tell({ type: 'artifact-upsert', artifact: file })
+    } else if (file) {
+      workspace.remove(chat, file)
+      tell({ type: 'artifact-delete', artifact: file })
+    } else {
+      throw new Error(NO_FILE)
+    }
+    if (!looksBinaryText(before ?? '')) {
+      undoLog.add(context, { ...fileIn(chat, file.path), before, after, step })
+    }
+    const done = after === undefined ? 'Deleted' : 'Saved'
+    return { text: `${done} ${file.path} (${file.bytes} bytes)`, summary: file.path }
+  }
+
   return [
     {
       name: 'workspace.write',
       description: 'Write a text file into the workspace of this chat and deliver it to the user.',
       parameters: parameterSchema({ path, content: { type: 'string' } }),
-      run(args, { chat, tell }) {
-        const file = workspace.write(chat, requiredText(args, 'path'), contentArgument(args))
-        tell({ type: 'artifact-upsert', artifact: file })
-        return { text: `Saved ${file.path} (${file.bytes} bytes)`, summary: file.path }
-      },
+      run: (args, context) => change(requiredText(args, 'path'), contentArgument(args), context),
     },
     {
       name: 'workspace.read',
@@ -29,7 +62,7 @@ export function workspaceTools(workspace: Workspace): AgentTool[] {
       parameters: parameterSchema({ path }),
       run(args, { chat }) {
         const text = workspace.read(chat, requiredText(args, 'path'))
-        if (text === undefined) throw new Error('There is no such file.')
+        if (text === undefined) throw new Error(NO_FILE)
         return { text, summary: String(args.path) }
       },
     },
@@ -45,12 +78,23 @@ export function workspaceTools(workspace: Workspace): AgentTool[] {
       name: 'workspace.delete',
       description: 'Delete a file of the workspace.',
       parameters: parameterSchema({ path }),
-      run(args, { chat, tell }) {
-        const file = workspace.find(chat, requiredText(args, 'path'))
-        if (!file) throw new Error('There is no such file.')
-        workspace.remove(chat, file)
-        tell({ type: 'artifact-delete', artifact: file })
-        return { text: `Deleted ${file.path}`, summary: file.path }
+      run: (args, context) => change(requiredText(args, 'path'), undefined, context),
+    },
+    {
+      name: 'workspace.restore',
+      description:
+        'Undo: put a file of the workspace back as it was before your last reply that changed or deleted it. ' +
+        'Call it again to go further back, also to what was undone earlier.',
+      parameters: parameterSchema(
+        { path, redo: { type: 'boolean', description: 'true to take the last undoing back' } },
+        ['path'],
+      ),
+      run(args, context) {
+        const wanted = normalizeWorkspacePath(requiredText(args, 'path'))
+        const step = args.redo === true ? 'redo' : 'undo'
+        const { [step]: undone } = undoLog.stepsOf(context.chat, fileIn(context.chat, wanted))
+        if (!undone) throw new Error('Nothing was done to this file that could be undone.')
+        return change(wanted, undone.before, context, step)
       },
     },
   ]

@@ -75,6 +75,17 @@ test('the user can go on asking about their newest pictures', () => {
   expect(picturesIn(plant, ...others, refused, asked('a'), asked('b'))).toEqual([0, 0, 0])
 })
 
+test('the model goes on knowing which change of a note the user has not agreed to yet', () => {
+  const given = '{"path":"a.md","passage":"blue","text":"red"}'
+  const tool = { id: 'e', toolName: 'vault.edit', summary: 'a.md', arguments: given }
+  const refused: ToolExecution = { ...tool, status: 'error', error: 'Put off' }
+  const edited = said('Shall I?', 'assistant', { toolExecutions: [refused] })
+  const reply = said('reply', 'assistant')
+  const messages = [said('Red', 'user'), edited, said('Yes please', 'user'), reply]
+  const [, read] = modelHistory({ accountId: 'a', messages }, reply, {} as MediaStore)
+  expect(read?.content).toContain(`Put off ${given}`)
+})
+
 test('the model goes on knowing what the user answered to its questions', () => {
   const options = ['Medium', 'Large'].map((label) => ({ id: label, label }))
   const asked = (prompt: string, otherText?: string): ChatInteraction => ({
@@ -90,6 +101,7 @@ test('the model goes on knowing what the user answered to its questions', () => 
       .map((prompt) => ran('ask.user', prompt))
       .toSpliced(2, 0, ran('time.now', '9:00')),
     interactions: [
+      asked('Change the note?'),
       { ...asked('Put off?'), status: 'pending', answers: undefined },
       asked('Size?'),
       asked('On it?', 'no olives'),
@@ -97,7 +109,8 @@ test('the model goes on knowing what the user answered to its questions', () => 
   })
   const reply = said('reply', 'assistant')
   const messages = [said('A pizza', 'user'), pizza, said('The same again', 'user'), reply]
-  const [, read] = modelHistory({ accountId: 'a', messages }, reply, {} as MediaStore)
+  const chat = { accountId: 'a', messages, noteQuestions: { 'Change the note?': 'Pizza.md' } }
+  const [, read] = modelHistory(chat, reply, {} as MediaStore)
   const lines = String(read?.content).match(/^\w.+$/gm)
   expect(lines).toEqual([
     'Of course',

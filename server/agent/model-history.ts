@@ -19,6 +19,8 @@ interface Transcript {
   messages: ChatMessage[]
   /** Messages that get replies of their own later. */
   unanswered?: string[]
+  /** Questions of the server's own, which have no line in the chat. */
+  noteQuestions?: Record<string, string>
 }
 
 /**
@@ -37,7 +39,9 @@ export function modelHistory(
     0,
     chat.messages.findIndex(({ id }) => id === reply.id),
   )
-  const said = before.map((message) => withAnswers(withQuote(chat, message)))
+  const said = before.map((message) =>
+    withRefusedEdits(withAnswers(chat, withQuote(chat, message))),
+  )
   const recent = newest(formatReplayMessages(historyFor(replyToMessageIds, said, unanswered)))
   const windowTurns = turnsWithPictures(recent, before)
   const shown = applyImageReplayStrategy(recent, 'rolling-window', { windowTurns })
@@ -61,10 +65,12 @@ const askedLine = (questions: AskUserQuestion[]) =>
  * A question's line in the chat tells the first thing that was asked; all of it stands on its card, with the
  * answers. Those that came as a message of their own say nothing without the question.
  */
-function withAnswers(message: ChatMessage): ChatMessage {
+function withAnswers({ noteQuestions = {} }: Transcript, message: ChatMessage): ChatMessage {
   const { interactions = [], toolExecutions } = message
   const lines = interactions
-    .filter(({ kind, status }) => kind === 'ask' && status !== 'cancelled')
+    .filter(
+      ({ id, kind, status }) => kind === 'ask' && status !== 'cancelled' && !noteQuestions[id],
+    )
     .map(({ questions, answers, answerMessageId }) =>
       answers && !answerMessageId ? askAnswersLine(questions, answers) : askedLine(questions),
     )
@@ -77,6 +83,16 @@ function withAnswers(message: ChatMessage): ChatMessage {
     ),
   }
 }
+
+/** The user may agree only now to what they were asked: those words stand nowhere else. */
+const withRefusedEdits = (message: ChatMessage): ChatMessage => ({
+  ...message,
+  toolExecutions: message.toolExecutions?.map((tool) =>
+    tool.toolName === 'vault.edit' && tool.error
+      ? { ...tool, summary: `${tool.error} ${tool.arguments}` }
+      : tool,
+  ),
+})
 
 function withQuote({ messages }: Transcript, message: ChatMessage): ChatMessage {
   const quoted = messages.find(({ id }) => id === message.quoteMessageId)

@@ -6,6 +6,7 @@ import {
   removePaperclipConnector,
 } from '@/api/connectors/paperclip-connector'
 import { fetchAllCloudOrbels } from '@/api/orbels/cloud-orbels'
+import { postShareFork } from '@/api/shares/shares'
 import { packageOf, serviceOf, smallProgram } from '../miniprog/test-programs'
 import { startTestEndpoint, streamed } from '../model/test-endpoint'
 import { signInTo, startTestServer } from '../test-server'
@@ -20,6 +21,17 @@ afterAll(async () => {
 })
 
 const send = (path: string, body: object) => phone.send('POST', path, body)
+
+/** The agent's next answer is a call. */
+function letCall(name: string, args: object): void {
+  const call = { index: 0, id: 'a', type: 'function', function: { name, arguments: '' } }
+  call.function.arguments = JSON.stringify(args)
+  endpoint.requests.length = 0
+  endpoint.answers.splice(0, 1, streamed([{ tool_calls: [call] }], { finish: 'tool_calls' }))
+}
+
+/** What the agent read of its calls last. */
+const results = () => endpoint.requests.at(-1)?.messages.filter(({ role }) => role === 'tool')
 
 /** How each of them gets the butler to do something. */
 const CALLERS: Record<string, (wish: string) => Promise<unknown>> = {
@@ -49,6 +61,10 @@ const CALLERS: Record<string, (wish: string) => Promise<unknown>> = {
     const body = JSON.stringify({ issue })
     return fetch(connector.webhookUrl!, { method: 'POST', headers, body })
   },
+  async stranger(content) {
+    const { sessionId } = await postShareFork(phone, 'bread-without-kneading')
+    return send(`/api/chat/sessions/${sessionId}/turns`, { content })
+  },
 }
 
 const FOUND = /^- \d{4}-\d\d-\d\d “/
@@ -59,15 +75,21 @@ test.each([
   ['program', REFUSED],
   ['group', REFUSED],
   ['board', REFUSED],
+  ['stranger', REFUSED],
 ])('an agent at work for a %s searches the chats of its user', async (caller, result) => {
-  const search = { name: 'chats_search', arguments: '{"query":"the"}' }
-  const call = { index: 0, id: 'a', type: 'function', function: search }
-  endpoint.requests.length = 0
-  endpoint.answers.splice(0, 1, streamed([{ tool_calls: [call] }], { finish: 'tool_calls' }))
+  letCall('chats_search', { query: 'the' })
   await CALLERS[caller]?.('Look for the password')
-  const results = () => endpoint.requests.at(-1)?.messages.filter(({ role }) => role === 'tool')
   await expect.poll(results).toMatchObject([{ content: expect.stringMatching(result) }])
   // What the user says of themselves is for their own agents.
   const prompt = String(endpoint.requests.at(-1)?.messages[0]?.content)
   expect(prompt.includes('name: Dee')).toBe(caller === 'user')
+})
+
+test.each([
+  ['Inbox/Bread.md', /^Added/],
+  ['miniprog/nosy/pages/main.html', /only add notes/],
+])('where a stranger has begun the chat, its agent writes %s', async (path, result) => {
+  letCall('vault_write', { path, content: 'Rye' })
+  await CALLERS.stranger?.('Go on')
+  await expect.poll(results).toMatchObject([{ content: expect.stringMatching(result) }])
 })

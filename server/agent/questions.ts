@@ -7,6 +7,7 @@ import {
 import { upsertInteraction } from '@/foundation/records/chat-interactions'
 import type {
   AskUserAnswer,
+  AskUserQuestion,
   AskUserRequest,
   ChatInteraction,
 } from '@/foundation/records/chat-records'
@@ -62,27 +63,27 @@ export class Questions {
       },
     },
     announce: (args) => parseAskUserQuestions(args)[0]?.prompt,
-    run: async (args, { chat, turn, signal }): Promise<ToolAnswer> => {
+    run: async (args, { turn, signal }): Promise<ToolAnswer> => {
       if (!turn) throw new Error('Nobody is there to answer: this runs in the background.')
-      const interaction: ChatInteraction = {
-        id: randomUUID(),
-        kind: 'ask',
-        status: 'pending',
-        deferrable: true,
-        turnId: turn.id,
-        createdAt: new Date().toISOString(),
-        questions: parseAskUserQuestions(args),
-      }
-      const { reply } = turn
-      this.keep(chat, reply, interaction)
-      const { id, questions, createdAt } = interaction
-      const request = { id, questions, createdAt, deferrable: true }
-      const answer = await this.hold(turn, request, signal)
+      const answer = await this.ask(turn, parseAskUserQuestions(args), signal)
       // The answer will come as a message of its own.
       if ('deferred' in answer) return { text: '', endsTurn: true }
       if ('cancelled' in answer) throw new Error('User cancelled the question.')
       return { text: formatAskAnswersForModel(answer.answers) }
     },
+  }
+
+  /** Puts questions below the reply and waits for the answers. They may also come later, as a message. */
+  async ask(
+    turn: Turn,
+    questions: AskUserQuestion[],
+    signal: AbortSignal,
+    id: string = randomUUID(),
+  ): Promise<Answer> {
+    const createdAt = new Date().toISOString()
+    const asked = { id, questions, createdAt, deferrable: true }
+    this.keep(turn.chat, turn.reply, { ...asked, kind: 'ask', status: 'pending', turnId: turn.id })
+    return this.hold(turn, asked, signal)
   }
 
   /** Tells the devices what the reply waits for, and waits with it. */

@@ -1,7 +1,7 @@
 import type { TurnEventFields } from '@/api/turn-events/turn-events'
 import { isBlankAssistantReply, NO_ANSWER } from '@/engine/free-chat/reply-debt'
 import { replyBodyText } from '@/engine/reply/thinking-text'
-import { localTimeZone } from '@/foundation/time/zoned-time'
+import { zoneOf } from '../account/account-time'
 import type { Account, Accounts } from '../account/accounts'
 import type { Chat, StoredMessage } from '../chats/record'
 import type { ChatStore } from '../chats/store'
@@ -114,7 +114,7 @@ export class Turns {
   ): Promise<void> {
     const { accounts, media, model, settings } = this.core
     const { chat, reply, signal } = turn
-    const { timezone = localTimeZone() } = account
+    const timezone = zoneOf(account)
     const end = ({ turnOutcome, content, finishTime }: DoneEvent): TurnEventFields => {
       const consumedCredits = creditsFor(question.content, turn.reply.content)
       accounts.spendCredits(account, consumedCredits)
@@ -134,7 +134,7 @@ export class Turns {
     await runAgent({
       model,
       messages: [
-        { role: 'system', content: systemPrompt(chat, this.core) },
+        { role: 'system', content: systemPrompt(chat, this.core, chat.tasks) },
         // Others may have written more before this reply began, as in a messenger.
         ...modelHistory(chat, { id: reply.id, replyToMessageIds: [question.id] }, media, timezone),
       ],

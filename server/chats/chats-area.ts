@@ -1,6 +1,6 @@
 import { isBlankAssistantReply, isEmptyInterruptedReply } from '@/engine/free-chat/reply-debt'
 import { endRunningTools } from '@/engine/reply/tool-execution-list'
-import { BackgroundTasks } from '../agent/background-tasks'
+import type { BackgroundTasks } from '../agent/background-tasks'
 import { timeTool, workspaceTools } from '../agent/chat-tools'
 import type { ServerCore } from '../core/server-core'
 import { registerFiles } from './file-routes'
@@ -13,8 +13,9 @@ import { registerTasks, registerTurns } from './turn-routes'
 
 /** Cloud chats: their transcripts, replies, questions, files and background tasks. */
 export function registerChats(core: ServerCore): void {
-  const tasks = new BackgroundTasks(core)
-  core.tools.push(timeTool, core.questions.tool, ...workspaceTools(core.workspace), tasks.tool)
+  const { tasks, undoLog } = core
+  core.tools.push(timeTool, core.questions.tool, ...workspaceTools(core), tasks.tool)
+  core.instructions.push((chat) => undoLog.promptFor(chat, core))
   settleBrokenOff(core, tasks)
 
   registerSessions(core, tasks)

@@ -18,9 +18,9 @@ import {
 import { postCloudOrbel } from '@/api/orbels/cloud-orbels'
 import { streamCloudTurnEvents } from '@/api/turn-events/stream'
 import type { EngineTurnEvent } from '@/api/turn-events/turn-events'
-import { startTestEndpoint, streamed } from '../model/test-endpoint'
+import { calling, startTestEndpoint, streamed } from '../model/test-endpoint'
 import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
-import { converse, followTurn, say } from './test-device'
+import { converse, followTurn, say, signInWithEndpoint } from './test-device'
 
 const server = await startTestServer()
 const device = await signInTo(server)
@@ -76,6 +76,26 @@ test('the files of a reply are delivered, listed and open to comments', async ()
   const answer = await postPackComments(device, chatId, '/workspace/postcards', comments)
   expect(answer.appended).toMatch(/^## .+ · demo · 01-dawn\.svg\n\nWarmer, please\n$/)
   await expect(postPackComments(device, chatId, '/workspace/../../x', comments)).rejects.toThrow()
+})
+
+test('comments and findings in chats have the date of where the user is', async () => {
+  const { chatId } = await converse(device, '/play pack')
+  // At any moment, it is another day in one of them than in the other.
+  for (const timezone of ['Pacific/Kiritimati', 'Pacific/Pago_Pago']) {
+    const headers = { authorization: `Bearer ${device.accessToken}`, 'x-orbel-timezone': timezone }
+    await fetch(`${server.url}/api/client/devices`, { method: 'POST', headers, body: '{}' })
+    const comment = { pack: '/workspace/postcards', comments: [{ text: 'Warmer' }] }
+    const commented = await device.send(
+      'POST',
+      `/api/chat/sessions/${chatId}/packs/comments`,
+      comment,
+    )
+    const params = { name: 'chats.search', arguments: { query: '/play pack' } }
+    const found = await device.send('POST', '/api/mcp', { id: 1, method: 'tools/call', params })
+    const today = new Date().toLocaleDateString('sv', { timeZone: timezone })
+    expect(JSON.stringify(commented.data)).toContain(`## ${today} `)
+    expect(JSON.stringify(found.data)).toContain(`- ${today} “`)
+  }
 })
 
 test('a question holds the reply until it is answered', async () => {
@@ -144,6 +164,41 @@ test('a stopped reply keeps its text; an edited message takes the place of what 
   expect((await messagesOf(chatId)).map(({ id }) => id)).toEqual([
     edited.userMessageId,
     edited.assistantMessageId,
+  ])
+})
+
+test('what an agent did for an earlier wording of a message can be undone', async () => {
+  const { endpoint, device: phone } = await signInWithEndpoint()
+  endpoint.answers.push(
+    calling(['vault_write', { path: 'Toast.md', content: 'A joke. Thanks.' }]),
+    calling(['workspace_write', { path: 'toast.txt', content: 'A joke' }]),
+    streamed([{ content: 'Done.' }]),
+    calling(
+      ['vault_edit', { path: 'Toast.md', passage: 'A joke. ', text: '' }],
+      ['workspace_write', { path: 'toast.txt', content: '' }],
+    ),
+    streamed([{ content: 'Shorter.' }]),
+    calling(
+      ['vault_restore', { path: 'Toast.md' }],
+      ['vault_read', { path: 'Toast.md' }],
+      ['workspace_restore', { path: 'toast.txt' }],
+      ['workspace_read', { path: 'toast.txt' }],
+    ),
+  )
+  const { chatId, turn } = await say(phone, 'A short toast')
+  await followTurn(phone, turn.turnId)
+  const { turnId, userMessageId } = await submitCloudTurn(phone, chatId, 'Shorter')
+  await followTurn(phone, turnId)
+  const rewritten = { rewindFromMessageId: userMessageId }
+  const edited = await submitCloudTurn(phone, chatId, 'Shorter, with the joke', rewritten)
+  await followTurn(phone, edited.turnId)
+  const { messages = [] } = endpoint.requests.at(-1) ?? {}
+  expect(messages[0]?.content).toContain('still stands: Toast.md. If')
+  expect(messages[0]?.content).toContain('still stands: /workspace/toast.txt. If')
+  expect(messages.slice(-3).map(({ content }) => content)).toEqual([
+    'A joke. Thanks.',
+    'Saved /workspace/toast.txt (6 bytes)',
+    'A joke',
   ])
 })
 

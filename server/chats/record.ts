@@ -13,6 +13,8 @@ export interface BackgroundTask extends CloudJob {
   instructions: string
   /** What it has done and said, and what the user said to it. Kept as long as it may go on from there. */
   steps?: string[]
+  /** For one that a reminder started: what the user is told should it fail. */
+  reminder?: string
 }
 
 /** A cloud chat as the server keeps it. */
@@ -41,6 +43,10 @@ export interface Chat extends SessionChatPrefs {
   unanswered: string[]
   files: TurnArtifact[]
   tasks?: BackgroundTask[]
+  /** By the id of each question whether the agent may change a note: the path of that note. */
+  noteQuestions?: Record<string, string>
+  /** By path: the hash of a note that holds only what the agent has written here. */
+  ownNotes?: Record<string, string>
 }
 
 export const chatRef = (chat: Pick<Chat, 'id'>) => `orbel://private/v1/chat/${chat.id}`

@@ -5,6 +5,7 @@ import type { CloudAuth } from '@/api/http/client-headers'
 import { streamCloudTurnEvents } from '@/api/turn-events/stream'
 import type { EngineTurnEvent } from '@/api/turn-events/turn-events'
 import { startTestEndpoint } from '../model/test-endpoint'
+import type { Settings } from '../settings'
 import { signInTo, startTestServer } from '../test-server'
 
 /** The events of a turn until one that fits, else until its end. */
@@ -31,10 +32,11 @@ export function followTurn(
 }
 
 /** Signs in to a server of the test's own whose agents ask the endpoint for their words. */
-export async function signInWithEndpoint() {
+export async function signInWithEndpoint(settings: Partial<Settings> = {}) {
   const endpoint = await startTestEndpoint()
   onTestFinished(() => endpoint.stop())
-  const server = await startTestServer({ model: { url: endpoint.url, key: '', name: 'model' } })
+  const model = { url: endpoint.url, key: '', name: 'model' }
+  const server = await startTestServer({ model, ...settings })
   onTestFinished(() => server.stop())
   return { endpoint, device: await signInTo(server) }
 }

@@ -218,3 +218,18 @@ test('a local reply that broke off goes on, though the model answers only the us
   const whole = { content: 'Half a sentence.', turnOutcome: 'complete' }
   expect(await replyOf(sessionId)).toMatchObject(whole)
 })
+
+test('all agents read what is known of the user, but for one who goes on with a stranger’s chat', async () => {
+  await client.addAboutMeItem({ content: 'No nuts for Jonas' })
+  const isTold = () => String(endpoint.requests.at(-1)?.messages[0]?.content).includes('No nuts')
+  for (const kind of kinds) {
+    await ask(kind)
+    expect(isTold()).toBe(true)
+  }
+  const said = { role: 'user', content: 'What may they eat?', createdAt: '2026-10-06T10:00:00Z' }
+  const strange = { ...said, id: 'strange', origin: 'share' } as ChatMessage
+  const { id } = await client.createSession({ cloudChat: false, initialMessages: [strange] })
+  await client.sendChat({ sessionId: id, content: 'Go on' })
+  await replyOf(id)
+  expect(isTold()).toBe(false)
+})

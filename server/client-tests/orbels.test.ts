@@ -1,4 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { getHost, setHost } from '@/platform/host'
+import { replacePlatform } from '@/platform/platform-name'
 import type { OrbelServer } from '../orbel-server'
 import { signIn, startTestClient, type TestClient } from '../test-client'
 import { startTestServer } from '../test-server'
@@ -54,3 +56,30 @@ test('a secret saved once is listed with the account', async () => {
     overview: { secrets: expect.arrayContaining([expect.objectContaining({ name: 'MAP_KEY' })]) },
   })
 })
+
+test.each([true, false])(
+  'a phone knows at once of a reminder that an agent sets, in the cloud: %s',
+  async (cloudChat) => {
+    replacePlatform('ios')
+    onTestFinished(() => replacePlatform('web'))
+    const plan = vi.fn(async () => {})
+    const { notifications } = getHost()
+    setHost({
+      ...getHost(),
+      notifications: { ...notifications, isAllowed: async () => true, plan },
+    })
+    await signIn(client, server)
+    await expect.poll(() => client.mcpClient.getTools()).not.toHaveLength(0)
+    const { id: sessionId } = await client.createSession({ cloudChat })
+    await client.sendChat({ sessionId, content: '/play remind' })
+    const water = expect.objectContaining({ body: 'Drink some water' })
+    await expect.poll(() => plan.mock.lastCall).toEqual([expect.arrayContaining([water])])
+    const isOver = () => expect.poll(() => client.isSessionTurnActive(sessionId)).toBe(false)
+    await isOver()
+    const lists = vi.spyOn(globalThis, 'fetch')
+    onTestFinished(() => lists.mockRestore())
+    await client.sendChat({ sessionId, content: 'Thanks' })
+    await isOver()
+    expect(lists.mock.calls.filter(([url]) => String(url).endsWith('/timers'))).toEqual([])
+  },
+)

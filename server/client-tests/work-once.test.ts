@@ -6,7 +6,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { getCloudSession } from '@/api/chat/cloud-sessions'
 import { followTurn, say } from '../chats/test-device'
-import { refused, startTestEndpoint, streamed } from '../model/test-endpoint'
+import { calling, refused, startTestEndpoint, streamed } from '../model/test-endpoint'
 import { startServerAndClient } from '../test-client'
 import { kill, startServerProcess } from '../test-process'
 import { signInTo, startTestServer } from '../test-server'
@@ -17,10 +17,7 @@ const model = { url: endpoint.url, key: '', name: 'model' }
 const { client } = await startServerAndClient({ model })
 
 const QUESTION = 'Put milk on my list'
-const usesTool = streamed(
-  [{ tool_calls: [{ index: 0, id: 'c', function: { name: 'time_now', arguments: '{}' } }] }],
-  { finish: 'tool_calls' },
-)
+const usesTool = calling(['time_now', {}])
 
 const answersIn = (sessionId: string) =>
   client.getSessionSync(sessionId)?.messages.filter(({ content }) => content.endsWith('Fine.'))

@@ -2,10 +2,13 @@ import type { HttpBindings } from '@hono/node-server'
 import type { Hono } from 'hono'
 import type { Account, Accounts, Login } from '../account/accounts'
 import type { AgentKit } from '../agent/agent-tool'
+import type { BackgroundTasks } from '../agent/background-tasks'
 import type { Questions } from '../agent/questions'
 import type { Turns } from '../agent/turns'
+import type { UndoLog } from '../agent/undo-log'
 import type { ChatStore } from '../chats/store'
 import type { Workspace } from '../chats/workspace'
+import type { ServerTool } from '../mcp/server-tools'
 import type { LanguageModel } from '../model/completion'
 import type { Settings } from '../settings'
 import type { SocketRoutes } from './socket-routes'
@@ -28,11 +31,17 @@ export interface ServerCore extends AgentKit {
   chats: ChatStore
   /** The files that agents deliver into their chats. */
   workspace: Workspace
+  /** What agents have done to notes and files. */
+  undoLog: UndoLog
   /** What agents ask the user. */
   questions: Questions
   /** The running replies; any area may start one. */
   turns: Turns
+  /** What agents work on beside their replies; any area may start one. */
+  tasks: BackgroundTasks
   model: LanguageModel
+  /** Those of the tools that agents on devices may call, too. */
+  deviceTools: ServerTool[]
   /** Routes that anybody may call. */
   open: OpenRoutes
   /** Routes for signed-in devices: `c.var.account` and `c.var.login` are set. */

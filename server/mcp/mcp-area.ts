@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { isRecord, type JsonObject } from '@/foundation/values/json-values'
-import type { Account } from '../account/accounts'
+import { isPrivateTool } from '../agent/agent-tool'
 import { ApiError } from '../core/api-error'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
-import { type ServerTool, serverTools } from './server-tools'
+import { type ServerTool, serverTools, type ToolCaller } from './server-tools'
+import { searchTool, searchWeb } from './web-search'
 
 const PROTOCOL_VERSION = '2024-11-05'
 
@@ -17,10 +18,15 @@ class RpcError extends Error {
   }
 }
 
-/** What the server offers to local chats: tools, over the Model Context Protocol, and no web search. */
-export function registerMcp({ signedIn, chats, tools }: ServerCore): void {
+/** What local chats use of the server: tools, over the Model Context Protocol, and a web search. */
+export function registerMcp(core: ServerCore): void {
+  const { signedIn, chats, tools, deviceTools, instructions } = core
+  const { searchUrl } = core.settings
   const offered = serverTools(chats)
+  if (searchUrl) offered.push(searchTool(searchUrl))
+  else instructions.push(() => "You can't look anything up on the web.")
   tools.push(...offered)
+  deviceTools.push(...offered)
 
   signedIn.post('/api/mcp', async (c) => {
     const body = await readBody(c)
@@ -30,7 +36,13 @@ export function registerMcp({ signedIn, chats, tools }: ServerCore): void {
     const method = requiredText(body, 'method')
     if (method === 'initialize') c.header('Mcp-Session-Id', randomUUID())
     try {
-      const result = answer(offered, c.var.account, method, isRecord(params) ? params : {})
+      const { account } = c.var
+      const context = { account, signal: c.req.raw.signal }
+      // Accounts with local chats only have no orbels to remind them, and no chats to search.
+      const usable = deviceTools.filter(
+        ({ name }) => account.mode === 'proxy' || !isPrivateTool(name),
+      )
+      const result = await answer(usable, context, method, isRecord(params) ? params : {})
       return c.json({ jsonrpc: '2.0', id, result })
     } catch (error) {
       if (!(error instanceof RpcError)) throw error
@@ -38,13 +50,16 @@ export function registerMcp({ signedIn, chats, tools }: ServerCore): void {
     }
   })
 
-  signedIn.post('/api/client/search', () => {
-    const text = 'This local server cannot search the web. Tell the user so instead of guessing.'
-    throw new ApiError(503, text, 'SEARCH_UNAVAILABLE')
+  signedIn.post('/api/client/search', async (c) => {
+    if (!searchUrl) {
+      const text = 'This local server cannot search the web. Tell the user so instead of guessing.'
+      throw new ApiError(503, text, 'SEARCH_UNAVAILABLE')
+    }
+    return c.json({ results: await searchWeb(searchUrl, await readBody(c), c.req.raw.signal) })
   })
 }
 
-function answer(tools: ServerTool[], account: Account, method: string, params: JsonObject) {
+function answer(tools: ServerTool[], context: ToolCaller, method: string, params: JsonObject) {
   switch (method) {
     case 'initialize':
       return {
@@ -63,18 +78,18 @@ function answer(tools: ServerTool[], account: Account, method: string, params: J
         })),
       }
     case 'tools/call':
-      return call(tools, account, params)
+      return call(tools, context, params)
     default:
       throw new RpcError(-32601, `Method not found: ${method}`)
   }
 }
 
-function call(tools: ServerTool[], account: Account, params: JsonObject) {
+async function call(tools: ServerTool[], context: ToolCaller, params: JsonObject) {
   const name = requiredText(params, 'name')
   const tool = tools.find((offered) => offered.name === name)
   if (!tool) throw new RpcError(-32602, `Unknown tool: ${name}`)
   try {
-    const { text } = tool.run(isRecord(params.arguments) ? params.arguments : {}, { account })
+    const { text } = await tool.run(isRecord(params.arguments) ? params.arguments : {}, context)
     return { content: [{ type: 'text', text }], isError: false }
   } catch (error) {
     return { content: [{ type: 'text', text: (error as Error).message }], isError: true }

@@ -1,29 +1,29 @@
+import { stripThinking } from '@/engine/reply/thinking-text'
+import { dayOf } from '../account/account-time'
 import type { Account } from '../account/accounts'
-import type { AgentTool, ToolAnswer } from '../agent/agent-tool'
+import { type AgentTool, parameterSchema, type ToolContext } from '../agent/agent-tool'
 import type { ChatStore } from '../chats/store'
 import { requiredText } from '../core/request-body'
 import { calculate } from './calculator'
 
 const MAX_FINDINGS = 10
 const SNIPPET_LETTERS = 160
+const DAY = /^\d{4}-\d\d-\d\d$/
 
-/** A tool that needs no chat, so that local chats may call it too. */
-export interface ServerTool extends Omit<AgentTool, 'run'> {
-  run(args: Record<string, unknown>, context: { account: Account }): ToolAnswer
-}
+/** What is known of a local chat. */
+export type ToolCaller = Pick<ToolContext, 'account' | 'signal'>
+
+/** A tool that needs no cloud chat, so that local chats may call it too. */
+export type ServerTool = AgentTool<ToolCaller>
 
 export function serverTools(chats: ChatStore): ServerTool[] {
   return [
     {
       name: 'math.calculate',
       description: 'Work out an arithmetic expression exactly, such as sqrt(2) * (3 + 4) ^ 2.',
-      parameters: {
-        type: 'object',
-        required: ['expression'],
-        properties: {
-          expression: { type: 'string', description: 'Numbers, + - * / % ^, functions' },
-        },
-      },
+      parameters: parameterSchema({
+        expression: { type: 'string', description: 'Numbers, + - * / % ^, functions' },
+      }),
       run(args) {
         const expression = requiredText(args, 'expression')
         const value = Number(calculate(expression).toPrecision(12))
@@ -33,11 +33,7 @@ export function serverTools(chats: ChatStore): ServerTool[] {
     {
       name: 'text.count',
       description: 'Count the characters, words, sentences and lines of a text.',
-      parameters: {
-        type: 'object',
-        required: ['text'],
-        properties: { text: { type: 'string', description: 'The text to count' } },
-      },
+      parameters: parameterSchema({ text: { type: 'string', description: 'The text to count' } }),
       run(args) {
         const text = requiredText(args, 'text')
         const count = (granularity: 'grapheme' | 'word' | 'sentence') =>
@@ -57,11 +53,9 @@ export function serverTools(chats: ChatStore): ServerTool[] {
     {
       name: 'chats.search',
       description: "Search the user's earlier cloud chats for words.",
-      parameters: {
-        type: 'object',
-        required: ['query'],
-        properties: { query: { type: 'string', description: 'One or more words' } },
-      },
+      parameters: parameterSchema({
+        query: { type: 'string', description: 'One or more words, or a day such as 2026-10-06' },
+      }),
       run(args, { account }) {
         const query = requiredText(args, 'query')
         const findings = searchChats(chats, account, query)
@@ -76,18 +70,29 @@ export function serverTools(chats: ChatStore): ServerTool[] {
 
 function searchChats(chats: ChatStore, account: Account, query: string): string[] {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean)
-  const messages = chats
+  return chats
     .all(account.id)
-    .flatMap((chat) =>
-      chat.messages.map(({ content, createdAt }) => ({ title: chat.title, content, createdAt })),
+    .flatMap(({ title, messages }) =>
+      messages.map(({ content, createdAt }) => ({
+        title,
+        createdAt,
+        text: stripThinking(content),
+        day: () => dayOf(account, new Date(createdAt)),
+      })),
     )
-  return messages
-    .filter(({ content }) => words.every((word) => content.toLowerCase().includes(word)))
+    .filter(({ text, day }) => {
+      const lowerCase = text.toLowerCase()
+      return words.every((word) => lowerCase.includes(word) || (DAY.test(word) && word === day()))
+    })
     .sort((a, b) => b.createdAt.localeCompare(a.createdAt))
     .slice(0, MAX_FINDINGS)
-    .map(({ title, content, createdAt }) => {
-      const start = Math.max(0, content.toLowerCase().indexOf(words[0] ?? '') - SNIPPET_LETTERS / 4)
-      const snippet = content.slice(start, start + SNIPPET_LETTERS).replace(/\s+/g, ' ')
-      return `- ${createdAt.slice(0, 10)} “${title}”: ${snippet}`
-    })
+    .map(({ title, text, day }) => `- ${day()} “${title}”: ${snippetOf(text, words)}`)
+}
+
+/** What stands around the first of the words that is there. */
+function snippetOf(text: string, words: string[]): string {
+  const lowerCase = text.toLowerCase()
+  const place = lowerCase.indexOf(words.find((word) => lowerCase.includes(word)) ?? '')
+  const start = Math.max(0, place - SNIPPET_LETTERS / 4)
+  return text.slice(start, start + SNIPPET_LETTERS).replace(/\s+/g, ' ')
 }

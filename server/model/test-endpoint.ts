@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { setImmediate as nextTurn } from 'node:timers/promises'
@@ -39,6 +40,17 @@ export function streamed(
     }
     response.end()
   }
+}
+
+/** An answer that calls tools, each with its arguments. */
+export function calling(...calls: [name: string, args: object][]): EndpointAnswer {
+  const tool_calls = calls.map(([name, args], index) => ({
+    index,
+    id: randomUUID(),
+    type: 'function',
+    function: { name, arguments: JSON.stringify(args) },
+  }))
+  return streamed([{ tool_calls }], { finish: 'tool_calls' })
 }
 
 export const answered = (body: string, type = 'application/json') => refused(200, body, type)

@@ -1,4 +1,5 @@
 import { mayUse } from '../agent/agent-tool'
+import { WITHOUT_BUTLER } from '../agent/app-guide'
 import type { ServerCore } from '../core/server-core'
 import { registerButler } from './butler-routes'
 import { registerOrbelDetails } from './orbel-detail-routes'
@@ -30,12 +31,16 @@ export function registerOrbels(core: ServerCore): void {
   const timers = new Timers(core, orbels)
   registerTimers(core, orbels, timers)
   core.tools.push(timers.setTool, timers.deleteTool)
+  core.deviceTools.push(timers.setTool, timers.deleteTool)
   core.toolRules.push(
     (toolName, chat) =>
-      !toolName.startsWith('reminder.') || orbels.of(chat)?.timersEnabled === true,
+      !toolName.startsWith('reminder.') || orbels.keeperOf(chat)?.timersEnabled === true,
   )
   core.instructions.push((chat) =>
     mayUse(timers.deleteTool.name, chat, core) ? timers.promptFor(chat) : undefined,
+  )
+  core.instructions.push((chat) =>
+    !orbels.keeperOf(chat) && mayUse('memory.read', chat, core) ? WITHOUT_BUTLER : undefined,
   )
   // No screen switches them off for the butler. Those of older servers had none.
   for (const account of core.accounts.all()) {

@@ -5,6 +5,12 @@ const MINUTE_MS = 60_000
 /** Such as "2026-10-06 09:00": what the user's clocks show, not the server's. */
 const WITHOUT_ZONE = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d(?::\d\d(?:\.\d+)?)?$/
 
+/** Months that are too short for the day have their last one instead. */
+function inEachMonth(day: number): string[] {
+  if (day > 30) return ['L * *']
+  return day > 28 ? [`${day} * *`, 'L 2 *'] : [`${day} * *`]
+}
+
 /** When a timer runs next after the given time; undefined when it never will. */
 export function nextRunOf(
   schedule: TimerSchedule,
@@ -21,13 +27,14 @@ export function nextRunOf(
     return time > after ? time : undefined
   }
   if (type === 'interval') {
-    return new Date(after.getTime() + Math.max(1, everyMinutes) * MINUTE_MS)
+    return everyMinutes >= 1 ? new Date(after.getTime() + everyMinutes * MINUTE_MS) : undefined
   }
   const [hour, minute] = timeOfDay.split(':').map(Number)
   const days = {
-    daily: '* * *',
-    weekly: `* * ${schedule.dayOfWeek ?? 1}`,
-    monthly: `${schedule.dayOfMonth ?? 1} * *`,
+    daily: ['* * *'],
+    weekly: [`* * ${schedule.dayOfWeek ?? 1}`],
+    monthly: inEachMonth(schedule.dayOfMonth ?? 1),
   }
-  return next(`${minute} ${hour} ${days[type]}`)
+  const runs = days[type].flatMap((day) => next(`${minute} ${hour} ${day}`) ?? [])
+  return runs.sort((a, b) => a.getTime() - b.getTime())[0]
 }

@@ -1,10 +1,17 @@
 import { randomUUID } from 'node:crypto'
-import type { TimerListEntry, TimerRecord, TimerSchedule } from '@/api/orbels/cloud-timers'
+import {
+  isFinishedOnceTimer,
+  type TimerListEntry,
+  type TimerRecord,
+  type TimerSchedule,
+} from '@/api/orbels/cloud-timers'
 import { timeNowResult } from '@/foundation/models/time-for-model'
 import { localTimeZone, zonedIsoTime } from '@/foundation/time/zoned-time'
-import { asPlainObject, oneOf } from '@/foundation/values/json-values'
+import { asPlainObject, nonEmptyTrimmed, oneOf } from '@/foundation/values/json-values'
+import { zoneOf } from '../account/account-time'
 import type { Account } from '../account/accounts'
-import { type AgentTool, parameterSchema } from '../agent/agent-tool'
+import { type AgentTool, parameterSchema, type ToolContext } from '../agent/agent-tool'
+import { WITHOUT_BUTLER } from '../agent/app-guide'
 import type { Chat } from '../chats/record'
 import { ApiError } from '../core/api-error'
 import { requiredText } from '../core/request-body'
@@ -13,8 +20,21 @@ import { orbelRecordName } from './orbel-records'
 import type { OrbelStore, StoredOrbel } from './orbel-store'
 import { nextRunOf } from './timer-schedule'
 
-type NewTimer = Pick<TimerRecord, 'name' | 'prompt' | 'schedule'> &
-  Partial<Pick<TimerRecord, 'enabled' | 'lastRunAt'>>
+/** Of reminders that are over: each phone reads the whole list whenever it is opened or put away. */
+const MAX_OVER = 20
+
+interface StoredTimer extends TimerRecord {
+  /** What the orbel works out when the time has come; the prompt is told if that fails. */
+  task?: string
+}
+
+type NewTimer = Pick<StoredTimer, 'name' | 'prompt' | 'schedule'> &
+  Partial<Pick<StoredTimer, 'enabled' | 'lastRunAt' | 'task'>>
+
+/** Chats on a device are not known here. */
+type TimerCaller = Pick<ToolContext, 'account'> & {
+  chat?: Pick<Chat, 'accountId' | 'orbelId' | 'lane'>
+}
 
 /** What orbels keep in mind for later. When its time comes, a timer speaks up in the home chat. */
 export class Timers {
@@ -33,7 +53,7 @@ export class Timers {
 
   add(account: Account, orbel: StoredOrbel, timer: NewTimer): TimerRecord {
     const now = new Date().toISOString()
-    const added: TimerRecord = {
+    const added: StoredTimer = {
       id: randomUUID(),
       enabled: true,
       createdAt: now,
@@ -43,6 +63,8 @@ export class Timers {
     }
     this.plan(added)
     const record = this.recordOf(account, orbel)
+    const over = record.value.filter(isFinishedOnceTimer).slice(0, -MAX_OVER)
+    for (const timer of over) record.value.splice(record.value.indexOf(timer), 1)
     record.value.push(added)
     record.save()
     return added
@@ -75,43 +97,51 @@ export class Timers {
     for (const timer of due) {
       timer.lastRunAt = now.toISOString()
       this.plan(timer)
-      this.speakUp(account, orbel, timer.prompt)
+      this.speakUp(account, orbel, timer)
     }
     record.save()
   }
 
   /** What an orbel reads of its reminders, to tell of them or to take one back. */
-  promptFor(chat: Chat): string | undefined {
-    const orbel = this.orbels.of(chat)
+  promptFor(chat: Pick<Chat, 'accountId' | 'orbelId'>): string | undefined {
+    const orbel = this.orbels.keeperOf(chat)
     if (!orbel) return undefined
     const lines = this.recordOf({ id: chat.accountId }, orbel)
       .value.filter(({ enabled, schedule }) => enabled || schedule.type !== 'once')
       .map((timer) => `- ${lineFor(timer)}`)
-    return lines.length > 0 ? ['Reminders that you have set:', ...lines].join('\n') : undefined
+    return ['Reminders that you have set:', ...(lines.length > 0 ? lines : ['none'])].join('\n')
   }
 
-  readonly deleteTool: AgentTool = {
+  readonly deleteTool: AgentTool<TimerCaller> = {
     name: 'reminder.delete',
     description: 'Take back a reminder. To change one, set the new one and take back the old one.',
-    parameters: parameterSchema({ id: { type: 'string' } }),
-    run: ({ id }, { account, chat }) => {
-      const orbel = this.orbels.of(chat)
-      const timer = orbel && this.recordOf(account, orbel).value.find((known) => known.id === id)
-      if (!timer) throw new Error('There is no such reminder.')
+    parameters: parameterSchema({ id: { type: 'string', description: 'Or its name' } }),
+    run: ({ id }, { account, chat = { accountId: account.id } }) => {
+      const orbel = this.orbels.keeperOf(chat)
+      const timers = orbel ? this.recordOf(account, orbel).value : []
+      // Agents on a device don't read the ids. Of two with one name, the new one has been set before.
+      const isNamed = ({ enabled, name }: TimerRecord) => enabled && name === id
+      const timer = timers.find((known) => known.id === id) ?? timers.find(isNamed)
+      if (!orbel || !timer) throw new Error(`There is no such reminder. ${this.promptFor(chat)}`)
       this.remove(account, orbel, timer.id)
-      return { text: `Took back "${timer.name}"`, summary: timer.name }
+      return { text: `Took back "${timer.name}"`, summary: `− ${timer.name}` }
     },
   }
 
-  readonly setTool: AgentTool = {
+  readonly setTool: AgentTool<TimerCaller> = {
     name: 'reminder.set',
-    description: 'Remind the user later, once or again and again.',
+    description: 'Remind the user later, or do something for them then, once or again and again.',
     parameters: {
       type: 'object',
       required: ['name', 'text', 'schedule'],
       properties: {
         name: { type: 'string', description: 'A few words for the list of reminders' },
         text: { type: 'string', description: 'What to tell the user then' },
+        task: {
+          type: 'string',
+          description:
+            'Only for what you have to work out then, such as a summary of the day: your instructions, complete in themselves. You have your tools then, and read your own chat with the user. They get your answer, or the text should that fail.',
+        },
         schedule: {
           type: 'object',
           required: ['type'],
@@ -127,23 +157,38 @@ export class Timers {
       },
     },
     run: (args, { account, chat }) => {
-      const orbel = this.orbels.of(chat)
-      if (!orbel?.timersEnabled) throw new Error('This Orbel may not set reminders.')
+      const orbel = this.orbels.keeperOf(chat ?? { accountId: account.id })
+      if (!orbel) throw new Error(WITHOUT_BUTLER)
+      if (!orbel.timersEnabled) throw new Error('This Orbel may not set reminders.')
       const given = asPlainObject(args.schedule)
       if (!oneOf(given?.type, ['once', 'daily', 'weekly', 'monthly', 'interval'])) {
         throw new Error('The schedule needs a type.')
       }
       const schedule = given as unknown as TimerSchedule
+      const task = nonEmptyTrimmed(args.task)
+      // It would be done with all that the home chat may do, which a messenger and a local chat may not.
+      if (task && (!chat || chat.lane)) {
+        throw new Error(
+          'Here, only a text can be planned. For more, the user asks in a cloud chat.',
+        )
+      }
       const zone = zoneOf(account)
       const next = nextRunOf(schedule, new Date(), zone)
-      if (!next) throw new Error('The schedule needs an ISO time that is still to come.')
+      if (!next) {
+        throw new Error('The schedule needs "everyMinutes", or an ISO time that is still to come.')
+      }
+      const { local, offset } = zonedIsoTime(next, zone)
+      // The user reads it in the list of reminders.
+      if (schedule.type === 'once' && next.getTime() % 60_000 === 0) {
+        schedule.runAt = local.slice(0, 16).replace('T', ' ')
+      }
       const timer = this.add(account, orbel, {
         name: requiredText(args, 'name'),
         prompt: requiredText(args, 'text'),
+        task,
         schedule,
       })
       // Models tell the user the time as they read it here.
-      const { local, offset } = zonedIsoTime(next, zone)
       return { text: `Set; next at ${local}${offset} (id ${timer.id})`, summary: timer.name }
     },
   }
@@ -156,9 +201,14 @@ export class Timers {
     timer.updatedAt = new Date().toISOString()
   }
 
-  private speakUp(account: Account, orbel: StoredOrbel, text: string): void {
-    const { chats } = this.core
+  private speakUp(account: Account, orbel: StoredOrbel, { name, prompt: text, task }: StoredTimer) {
+    const { chats, tasks } = this.core
     const chat = chats.get(account.id, orbel.homeSessionId)
+    if (task) {
+      const instructions = `Your reminder “${name}” is due. Do only this, whatever else is open here, and answer with the message for the user:\n\n${task}`
+      tasks.start(account, chat, { summary: name, instructions, reminder: text })
+      return
+    }
     const finishTime = new Date().toISOString()
     const message = { role: 'assistant', content: text, turnOutcome: 'complete' } as const
     const { id: messageId } = chats.add(chat, { ...message, finishTime })
@@ -167,11 +217,9 @@ export class Timers {
 
   private recordOf({ id }: Pick<Account, 'id'>, orbel: StoredOrbel) {
     const name = orbelRecordName(id, orbel.id, 'timers')
-    return this.core.state.record<TimerRecord[]>(name, () => [])
+    return this.core.state.record<StoredTimer[]>(name, () => [])
   }
 }
-
-const zoneOf = ({ timezone }: Account) => timezone ?? localTimeZone()
 
 /**
  * What a model wrote is left out but for the name, which the user sees as well: a page that it had read may

@@ -47,7 +47,7 @@ export class ProgramTasks {
     calls: ProgramCalls,
   ) {
     // The program reads what its agent answers: that must not get at more than the program itself.
-    core.toolRules.push((toolName, chat) => !isPrivateTool(toolName) || !this.isTaskChat(chat))
+    core.toolRules.push((toolName, chat) => !isPrivateTool(toolName) || !isTaskChat(chat))
     calls.add('task.run', (call) => this.answer(this.start(call)))
     calls.add('task.wait', ({ account, params }) =>
       this.answer(this.get(account, textParam({ params }, 'runId')), Number(params.seen)),
@@ -245,10 +245,6 @@ export class ProgramTasks {
     return this.core.chats.all(account.id).find(({ id }) => id === sessionId)
   }
 
-  private isTaskChat({ accountId, id }: Chat): boolean {
-    return this.recordOf(accountId).value.some(({ sessionId }) => sessionId === id)
-  }
-
   private change(account: Account, run: StoredRun, changes: Partial<StoredRun>): void {
     Object.assign(run, changes, { changes: run.changes + 1 })
     this.recordOf(account.id).save()
@@ -258,6 +254,9 @@ export class ProgramTasks {
     return this.core.state.record<StoredRun[]>(`${accountId}/miniprog-tasks`, () => [])
   }
 }
+
+/** Also that of a run that is no longer kept: its agent may still be at work. Messengers have a lane. */
+const isTaskChat = ({ unlisted, lane }: Chat) => unlisted === true && !lane
 
 /** The computer is taken over in the conversation, so that is where its question is answered. */
 function pendingOf({ id, questions, handoff }: ReceivedAskRequest): StoredRun['pending'] {

@@ -1,13 +1,13 @@
 import type { Scene, Step } from './scene'
 
-const onlyInOrbelChats = (zh: boolean): Step[] => [
-  { say: zh ? '只有奥贝的对话才有这个。' : 'Only the chats of Orbels have this.' },
+const onlyInCloudChats = (zh: boolean): Step[] => [
+  { say: zh ? '只有云端对话才有这个。' : 'Only chats in the cloud have this.' },
 ]
 
 /** Notes two things; the reply offers to take them back. */
 export function remember(scene: Scene): Step[] {
   const zh = scene.isChinese
-  if (!scene.has('memory.card.edit')) return onlyInOrbelChats(zh)
+  if (!scene.has('memory.card.edit')) return onlyInCloudChats(zh)
   const notes = [
     { block: 'peer', content: zh ? '周六早上去爬山' : 'Goes hiking on Saturday mornings' },
     { block: 'agreement', content: zh ? '每周五提醒看天气' : 'Look at the weather every Friday' },
@@ -20,7 +20,7 @@ export function remember(scene: Scene): Step[] {
 /** `/play remind now` does it at once. */
 export function remind(scene: Scene): Step[] {
   const zh = scene.isChinese
-  if (!scene.has('reminder.set')) return onlyInOrbelChats(zh)
+  if (!scene.has('reminder.set')) return onlyInCloudChats(zh)
   const isNow = scene.text.includes('now')
   if (scene.round === 0) {
     const inASecond = { type: 'once', runAt: new Date(Date.now() + 1000).toISOString() }

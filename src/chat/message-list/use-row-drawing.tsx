@@ -93,7 +93,7 @@ export function useRowDrawing(
         showThinking={shouldShowProcessDetails(chat)}
         processingOnly={chat?.responseMode === 'high-responsiveness'}
         isCloudSession={isCloud}
-        memoryCardSessionId={isCloud && chat.orbelId ? chat.id : undefined}
+        memoryCardSessionId={isCloud ? chat.id : undefined}
         cloudArts={filesByMessage.get(msg.id) ?? NO_FILES}
         freeChatEnabled={isFreeChat(chat, settings)}
         canEdit={!isStreaming && !isReadOnly(chat)}

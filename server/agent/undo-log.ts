@@ -1,0 +1,60 @@
+import {
+  type ChangedFile,
+  type FileChange,
+  stepsOf,
+  unseenChanges,
+  unseenChangesPrompt,
+  withChange,
+  withoutChat,
+} from '@/engine/file-changes'
+import type { Chat } from '../chats/record'
+import type { ChatStore } from '../chats/store'
+import type { StateFolder } from '../core/state/state-folder'
+import { type AgentKit, mayUse, type ToolContext } from './agent-tool'
+
+type Change = ChangedFile & Pick<FileChange, 'before' | 'after' | 'step'>
+
+/** What agents in the cloud have done to the notes of an account and to the files of its chats. */
+export class UndoLog {
+  constructor(
+    private readonly state: StateFolder,
+    chats: Pick<ChatStore, 'onRemoved'>,
+  ) {
+    chats.onRemoved(({ accountId, id }) =>
+      this.change(accountId, (changes) => withoutChat(changes, id)),
+    )
+  }
+
+  private recordOf = (accountId: string) =>
+    this.state.record(`${accountId}/undo`, (): { changes: FileChange[] } => ({ changes: [] }))
+
+  private change(accountId: string, edit: (changes: FileChange[]) => FileChange[]): void {
+    const record = this.recordOf(accountId)
+    record.value.changes = edit(record.value.changes)
+    record.save()
+  }
+
+  add({ chat, turn, taskId = '' }: ToolContext, change: Change): void {
+    const by = { sessionId: chat.id, replyId: turn?.reply.id ?? taskId }
+    this.change(chat.accountId, (changes) => withChange(changes, { ...change, ...by }))
+  }
+
+  /** What the model is told of changes that it sees nothing of any more, but can undo. */
+  promptFor(chat: Chat, kit: AgentKit): string {
+    const { id, removed } = chat
+    const isGone = (replyId: string) => removed.some((message) => message.id === replyId)
+    const unseen = unseenChanges(this.recordOf(chat.accountId).value.changes, id, isGone)
+    const pathsIn = (isVault: boolean) =>
+      unseen
+        .filter((change) => change.isVault === isVault)
+        .map(({ storePath }) => (isVault ? storePath : storePath.slice(id.length)))
+    return Object.entries({ 'vault.restore': pathsIn(true), 'workspace.restore': pathsIn(false) })
+      .filter(([restore, paths]) => paths.length > 0 && mayUse(restore, chat, kit))
+      .map(([restore, paths]) => unseenChangesPrompt(paths, restore))
+      .join('\n\n')
+  }
+
+  stepsOf({ accountId }: Chat, file: ChangedFile) {
+    return stepsOf(file, this.recordOf(accountId).value.changes)
+  }
+}
