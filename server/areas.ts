@@ -12,6 +12,7 @@ import { registerMedia } from './media/media-area'
 import { registerMemory } from './memory/memory-area'
 import { registerMiniprog } from './miniprog/miniprog-area'
 import { registerModel } from './model/model-area'
+import { registerNotes } from './notes/notes-area'
 import { registerOrbels } from './orbels/orbels-area'
 import { registerSecrets } from './secrets/secrets-area'
 import { registerShares } from './shares/shares-area'
@@ -42,5 +43,6 @@ export async function registerAreas(core: ServerCore): Promise<void> {
   registerComputer(core)
   registerCloudDesktop(core)
   registerMiniprog(core)
+  registerNotes(core)
   await provideDemoAccounts(core)
 }

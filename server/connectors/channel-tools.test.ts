@@ -3,14 +3,20 @@ import { hasToolInChannel } from './channel-tools'
 
 const TOOLS = [
   ...['time.now', 'ask.user', 'secret.import', 'reminder.set', 'chats.search'],
-  ...['vault.read', 'vault.write', 'vault.delete'],
+  ...['memory.read', 'memory.card.edit'],
+  ...['vault.read', 'vault.write', 'vault.edit', 'vault.delete'],
 ]
 const MESSENGER = { status: 'active' as const, sessionId: 'own' }
 
 test.each([
-  ['wechat', 'own', 'off', 'time.now ask.user reminder.set chats.search'],
-  ['wechat', 'own', 'read', 'time.now ask.user reminder.set chats.search vault.read'],
-  ['wechat', 'own', 'write', 'time.now ask.user reminder.set chats.search vault.read vault.write'],
+  ['wechat', 'own', 'off', 'time.now ask.user reminder.set chats.search memory.read'],
+  ['wechat', 'own', 'read', 'time.now ask.user reminder.set chats.search memory.read vault.read'],
+  [
+    'wechat',
+    'own',
+    'write',
+    'time.now ask.user reminder.set chats.search memory.read vault.read vault.write vault.edit',
+  ],
   ['feishu', 'group', 'write', 'time.now ask.user'],
   ['paperclip', 'issue', 'write', 'time.now'],
 ] as const)(

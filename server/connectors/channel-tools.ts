@@ -3,10 +3,12 @@ import { isPrivateTool } from '../agent/agent-tool'
 import type { Chat } from '../chats/record'
 import type { Channels } from './channels'
 
+const READING_TOOLS = ['vault.list', 'vault.read', 'vault.search']
+
 const VAULT_TOOLS: Record<ImCapabilities['vault'], string[]> = {
   off: [],
-  read: ['vault.list', 'vault.read'],
-  write: ['vault.list', 'vault.read', 'vault.write'],
+  read: READING_TOOLS,
+  write: [...READING_TOOLS, 'vault.write', 'vault.edit', 'vault.restore'],
 }
 
 /** On a board nobody is there to answer. */
@@ -26,5 +28,5 @@ export function hasToolInChannel(
   const own = [channels?.wechat, channels?.feishu].find((messenger) => messenger?.sessionId === id)
   if (!own) return false
   const isVaultTool = VAULT_TOOLS[own.capabilities.vault].includes(toolName)
-  return isVaultTool || /^(chats|reminder)\./.test(toolName)
+  return isVaultTool || /^(chats|reminder)\.|^memory\.read$/.test(toolName)
 }

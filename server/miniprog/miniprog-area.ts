@@ -1,7 +1,7 @@
 import { zonedIsoTime } from '@/foundation/time/zoned-time'
 import type { ServerCore } from '../core/server-core'
 import { SecretVault } from '../secrets/secret-vault'
-import { authorTools } from './authoring/author-tools'
+import { guideTool } from './authoring/guide-tool'
 import { aiAsk } from './calls/ai-ask'
 import { ProgramCalls } from './calls/program-calls'
 import { ProgramJobs } from './jobs/program-jobs'
@@ -44,6 +44,6 @@ export function registerMiniprog(core: ServerCore): void {
   const packages = new PackageImport(programs, publishers, backups)
   registerTiles(core)
   registerMarket(core, { programs, packages, publishers })
-  core.tools.push(...authorTools(programs))
+  core.tools.push(guideTool)
   registerPackages(core, { programs, publishers, backups, packages })
 }

@@ -13,7 +13,7 @@ test('the fields of programs installed earlier take letters again, and nothing e
   ])
   const written: string[] = []
   mendSamplePrograms({
-    list: () => [...texts.keys()].map((path) => ({ path, size: 1 })),
+    list: () => [...texts.keys()].map((path) => ({ path, size: 1, syncSeq: 1 })),
     readText: (path) => texts.get(path),
     write(path, text) {
       written.push(path)

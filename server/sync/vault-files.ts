@@ -8,6 +8,8 @@ import { openVaultStore } from './vault-store'
 interface VaultFile {
   path: string
   size: number
+  /** The greater, the newer its last change. */
+  syncSeq: number
 }
 
 /** The notes of an account for the server's own use; devices learn of changes with their next sync. */
@@ -41,7 +43,7 @@ export function vaultFiles(state: StateFolder, accountId: string): VaultFiles {
       record
         .liveRows()
         .filter(({ path }) => isWithin(path, folder))
-        .map(({ path, size }) => ({ path, size }))
+        .map(({ path, size, syncSeq }) => ({ path, size, syncSeq }))
         .sort((a, b) => (a.path < b.path ? -1 : 1)),
     readText(path) {
       const content = read(path)

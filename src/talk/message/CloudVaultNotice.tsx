@@ -52,7 +52,13 @@ export function CloudVaultNotice({ paths }: { paths: string[] }) {
   )
 }
 
-const CHANGING_TOOLS = ['vault.write', 'vault.edit', 'vault.delete', 'vault.rename']
+const CHANGING_TOOLS = [
+  'vault.write',
+  'vault.edit',
+  'vault.restore',
+  'vault.delete',
+  'vault.rename',
+]
 
 /** Older chats name the tools of the notes by another word. */
 const currentName = (toolName: string) => toolName.replace(/^kb\./, 'vault.')
@@ -67,7 +73,8 @@ function changedPath(tool: ToolExecution): string | undefined {
   return nonEmptyTrimmed(name === 'vault.rename' ? (to ?? newPath) : path)?.replace(/^\/+/, '')
 }
 
-/** The notes that a reply wrote, moved or deleted. */
-export const changedVaultPaths = (executions: ToolExecution[]): string[] => [
-  ...new Set(executions.flatMap((tool) => changedPath(tool) || [])),
-]
+/** The notes that a reply wrote, moved or deleted. Mini programs need no sync to be here. */
+export function changedVaultPaths(executions: ToolExecution[]): string[] {
+  const paths = executions.flatMap((tool) => changedPath(tool) || [])
+  return [...new Set(paths.filter((path) => !path.startsWith('miniprog/')))]
+}
