@@ -49,7 +49,8 @@ export class ShareStore {
       content: message.content,
       createdAt: message.createdAt,
       images: this.copyImages(share, message.images),
-      toolExecutions: message.toolExecutions?.map((execution) => ({
+      // Without what the tools found: that may be a whole note.
+      toolExecutions: message.toolExecutions?.map(({ result: _, ...execution }) => ({
         ...execution,
         images: this.copyImages(share, execution.images),
       })),

@@ -1,5 +1,7 @@
 import type { Context } from 'hono'
+import { isFork } from '@/foundation/records/chat-interactions'
 import type { Account } from '../account/accounts'
+import { isPrivateTool } from '../agent/agent-tool'
 import { bearerToken } from '../core/access/bearer-token'
 import { ApiError } from '../core/api-error'
 import { readBody, requiredText } from '../core/request-body'
@@ -9,7 +11,15 @@ import { ShareStore } from './share-store'
 
 /** Shared chats and their forks. */
 export function registerShares(core: ServerCore): void {
-  const { accounts, open, signedIn } = core
+  const { accounts, instructions, open, signedIn, toolRules } = core
+  toolRules.push(
+    (toolName, chat) => !isPrivateTool(toolName) || toolName === 'vault.write' || !isFork(chat),
+  )
+  instructions.push((chat) =>
+    isFork(chat)
+      ? 'Others have written the beginning of this chat. To look something up in notes or other chats, to write mini programs, to remember and to remind, the user needs a new chat.'
+      : undefined,
+  )
   const shares = new ShareStore(core)
   const links = new MediaLinks(core)
 

@@ -86,9 +86,12 @@ test('a share opens its own pictures, and no other file of its owner', async () 
       role: 'user',
       content: 'Look',
       images: [sent!],
-      toolExecutions: [{ id: 't', toolName: 'draw', status: 'success', images: [made!] }],
+      toolExecutions: [
+        { id: 't', toolName: 'draw', status: 'success', images: [made!], result: 'A note' },
+      ],
     })
     const [message] = shares.add(chat, { token }).messages
+    expect(message?.toolExecutions?.[0]).not.toHaveProperty('result')
     const shown = [message?.images?.[0], message?.toolExecutions?.[0]?.images?.[0]]
     return [...shown, sent, made].map((image) => image?.ref ?? '')
   }
