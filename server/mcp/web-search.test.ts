@@ -1,6 +1,8 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterAll, expect, test, vi } from 'vitest'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { McpClient } from '@/engine/mcp-client'
 import { converse, signInWithEndpoint } from '../chats/test-device'
 import { searchWeb } from './web-search'
@@ -8,13 +10,17 @@ import { searchWeb } from './web-search'
 const found = (title: string, url: string) => ({ title, url, content: `${title}.`, engine: 'x' })
 const FOUND = { results: [found('No page', 'magnet:?xt=1'), found('A', 'https://a.example')] }
 
+setFlagsFromString('--expose-gc')
+const collectGarbage: () => void = runInNewContext('gc')
+
 /** What the service answers to a search; elsewhere, it has pages for everybody. */
 let answer: [status: number, body: unknown] = [200, FOUND]
-const asked: object[] = []
+const asked: Record<string, string>[] = []
 const service = createServer((request, response) => {
   const { pathname, searchParams } = new URL(request.url ?? '', 'http://localhost')
   asked.push(Object.fromEntries(searchParams))
   const [status, body] = pathname === '/search' ? answer : [200, FOUND]
+  if (!status) return collectGarbage()
   response.writeHead(status, { location: '/elsewhere' }).end(JSON.stringify(body))
 })
 await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve))
@@ -45,6 +51,22 @@ test.each([
   answer = [status, body]
   const { signal } = new AbortController()
   await expect(searchWeb(searchUrl, { query: '!!g tea' }, signal)).rejects.toThrow(reason)
+})
+
+test('a search without an answer ends in time, and with the reply', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  answer = [0, '']
+  const reply = new AbortController()
+  const search = () => searchWeb(searchUrl, { query: 'tea' }, reply.signal)
+  const late = expect(search()).rejects.toThrow("doesn't answer")
+  await vi.waitUntil(() => asked.at(-1)?.q === 'tea')
+  vi.advanceTimersByTime(15_000)
+  await late
+  const stopped = expect(search()).rejects.toThrow('aborted')
+  reply.abort()
+  await stopped
 })
 
 test.each([{ searchUrl }, {}])(

@@ -77,13 +77,21 @@ export async function searchWeb(
 }
 
 async function ask(url: URL, signal: AbortSignal): Promise<JsonObject> {
-  const limit = AbortSignal.any([signal, AbortSignal.timeout(TIME_LIMIT_MS)])
+  // In a signal that `AbortSignal.any` makes, Node forgets a time limit as soon as it collects garbage.
+  const request = new AbortController()
+  const end = () => request.abort()
+  const timer = setTimeout(end, TIME_LIMIT_MS)
+  signal.addEventListener('abort', end)
   // For words such as "!!g" it would send them on to any site.
-  const [status, text] = await fetch(url, { signal: limit, redirect: 'manual' })
+  const [status, text] = await fetch(url, { signal: request.signal, redirect: 'manual' })
     .then(async (response) => [response.status, await response.text()] as const)
     .catch((error) => {
       if (signal.aborted) throw error
       throw failure("the service doesn't answer. Check ORBEL_SEARCH_URL.")
+    })
+    .finally(() => {
+      clearTimeout(timer)
+      signal.removeEventListener('abort', end)
     })
   const answer = asPlainObject(parseJson(text))
   if (Array.isArray(answer?.results)) return answer
