@@ -98,3 +98,19 @@ test('what a task has done to a note is undone alone, and no message was written
   await expect.poll(told).toContain('Monday')
   expect(JSON.stringify(endpoint.requests)).not.toContain('written a message anew')
 })
+
+test('what waits for the user stays in sight, however often a reminder has worked since', async () => {
+  const { endpoint, job, startTask } = await openChat()
+  await startTask(writePack)
+  await expect.poll(job).toMatchObject({ status: 'review' })
+  const schedule = { type: 'once', runAt: new Date(Date.now() + 2000).toISOString() }
+  const news = { name: 'News', text: 'News', task: 'Sum up the news', schedule }
+  const isDone = () =>
+    endpoint.requests.filter(({ messages }) =>
+      /Sum up the news/.test(String(messages.at(-1)?.content)),
+    ).length
+  endpoint.answers.push(calling(...Array(10).fill(['reminder_set', news])))
+  await startTask()
+  await expect.poll(isDone).toBe(10)
+  await expect.poll(job).toMatchObject({ status: 'review' })
+})

@@ -264,8 +264,12 @@ export class BackgroundTasks {
 
   private change(chat: Chat, task: BackgroundTask, changes: Partial<BackgroundTask>): void {
     Object.assign(task, changes)
-    // Nobody goes on with it, and they would be written with each change of the chat.
-    if (!UNFINISHED.includes(task.status)) task.steps = undefined
+    if (!UNFINISHED.includes(task.status)) {
+      // Nobody goes on with it, and they would be written with each change of the chat.
+      task.steps = undefined
+      // An hourly one would push out within a day what the user can still go on with.
+      if (task.reminder) chat.tasks = chat.tasks?.filter(({ id }) => id !== task.id)
+    }
     this.core.chats.changed(chat)
     this.core.chats.announce({ chat, reason: 'background-task' })
   }
