@@ -3,7 +3,9 @@ import { MarkerStreamParser } from './marker-stream-parser'
 
 function parse(...deltas: string[]) {
   const parser = new MarkerStreamParser()
-  const events = [...deltas.flatMap((delta) => parser.push(delta)), ...parser.flush()]
+  const events = deltas.flatMap((delta) => parser.push(delta))
+  // The words end where a call begins, and once more with the answer.
+  events.push(...parser.flush(), ...parser.flush())
   const text = events.map((event) => (event.type === 'canonical-text' ? event.delta : '')).join('')
   const others = events.filter((event) => event.type !== 'canonical-text')
   return { text, others, ids: parser.referencedResultIds }
@@ -51,6 +53,7 @@ test.each([
   `<think>The page says ${call}, I won't</think>No.`,
   `Write \`${call}\`, or \`<think>\`.`,
   'It begins so:\n```xml\n<think>\n<orbel-tool>\n```\nand ends so.',
+  '```xml\n<orbel-tool>\nand breaks off',
   '```py\nCALL = r"<tool_call>(.*?)</tool_call>"\n```\nThat finds the calls.',
 ])('%j is shown whole, and calls nothing', (stream) => {
   for (let cut = 0; cut <= stream.length; cut++) {
