@@ -106,13 +106,17 @@ export const unseenChangesPrompt = (paths: readonly string[], restore: string): 
 
 /**
  * What is left of a text without a change. What the user has written since stays: in its place or, where that
- * is gone, at the end.
+ * is gone, at the end. They may also have put back themselves what stood there before.
  */
 export function textWithout({ before, after = '' }: FileChange, now?: string): string | undefined {
   if (!now?.trim() || now === after) return before
   const merged = before && mergeTexts(after, now, before)
   if (merged) return merged
-  const written = diffLines(after, now).filter(({ type, text }) => type === 'add' && text.trim())
+  const known = new Set(before?.split('\n'))
+  const written = diffLines(after, now).filter(
+    ({ type, text }) => type === 'add' && text.trim() && !known.has(text),
+  )
+  if (written.length === 0) return before
   const lines = written.map(({ text }) => text)
-  return [...(before ? [before.trimEnd()] : []), ...lines].join('\n') || before
+  return [...(before ? [before.trimEnd()] : []), ...lines].join('\n')
 }
