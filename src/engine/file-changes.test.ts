@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { type FileChange, textWithout } from './file-changes'
+import { type FileChange, stepsOf, textWithout, withChange } from './file-changes'
 
 const file = { isVault: true, storePath: 'a.md' }
-const changeOf = (before?: string, after?: string): FileChange => {
-  return { ...file, before, after, sessionId: '', replyId: '' }
+const changeOf = (before?: string, after?: string, replyId = ''): FileChange => {
+  return { ...file, before, after, sessionId: '', replyId }
 }
 
 test.each([
@@ -13,4 +13,12 @@ test.each([
   [undefined, 'New', 'New\nMine', 'Mine'],
 ])('an agent made %j into %j, and the user %j: undone, it is %j', (before, after, now, left) => {
   expect(textWithout(changeOf(before, after), now)).toBe(left)
+})
+
+test('replies that end with the text that was there leave nothing to undo', () => {
+  const shortened = changeOf('Long', 'Short', 'one')
+  const same = changeOf('Short', 'Short', 'two')
+  const thereAndBack = [changeOf('Short', 'Odd', 'three'), changeOf('Odd', 'Short', 'three')]
+  const changes = [same, ...thereAndBack].reduce(withChange, [shortened])
+  expect(stepsOf(file, changes).undo).toEqual(shortened)
 })

@@ -45,14 +45,18 @@ const isSameFile = (one: ChangedFile, other: ChangedFile) =>
 const lettersOf = (changes: readonly FileChange[]) =>
   changes.reduce((sum, { before = '', after = '' }) => sum + before.length + after.length, 0)
 
-/** The steps of a reply are undone together, unless the user has written something between them. */
+/**
+ * The steps of a reply are undone together, unless the user has written something between them. Models also
+ * write again what is there: whoever asks for the text before doesn't mean that.
+ */
 export function withChange(changes: readonly FileChange[], change: FileChange): FileChange[] {
   const last = changes.findLast((other) => isSameFile(other, change))
   const isNextStep = last?.replyId === change.replyId && last.after === change.before
-  const all =
+  const joined =
     isNextStep && !last.step && !change.step
       ? changes.map((other) => (other === last ? { ...last, after: change.after } : other))
       : [...changes, change]
+  const all = joined.filter(({ step, before, after }) => step || before !== after)
   const alike = all.filter(({ isVault }) => isVault === change.isVault)
   while (alike.length > 1 && lettersOf(alike) > MAX_LETTERS) alike.shift()
   return [...all.filter(({ isVault }) => isVault !== change.isVault), ...alike]
