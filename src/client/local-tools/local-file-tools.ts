@@ -147,8 +147,8 @@ export function localFileTools(
     step?: 'undo' | 'redo',
   ): Promise<ToolPathChange> {
     const { path, isVault, storePath } = file
-    requireRunningTurn()
     const isText = !looksBinaryText(before ?? '') && (await isWhole(file, before))
+    requireRunningTurn()
     if (isText) {
       const by = { sessionId, replyId: replyId() }
       const entry = { isVault, storePath, before, after, ...by, step }

@@ -32,8 +32,8 @@ export class UndoLog {
   }
 
   private change(edit: (changes: FileChange[]) => FileChange[]): Promise<void> {
+    const owner = this.store.getRootDir()
     return this.inTurn(async () => {
-      const owner = this.store.getRootDir()
       const changes = edit(await this.changes())
       if (this.store.getRootDir() !== owner) throw new Error('Somebody else has signed in.')
       await this.store.writeFileText(LOG_PATH, JSON.stringify(changes))
