@@ -123,6 +123,8 @@ test('what agents have done to a note can be undone in any chat, and words of it
   await edit({ anyway: true })
   expect(files.readText(path)).toBe(`${LIST}- jam\n`)
   await edit({ redo: true })
+  // They agreed here, and not elsewhere.
+  await expect(chatWith(chosen('change')).edit({})).rejects.toThrow('must agree')
   expect(files.readText(path)).toBe(`${now}- mine\n- jam\n`)
 })
 

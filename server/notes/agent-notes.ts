@@ -163,8 +163,8 @@ export async function restoreNote(
   const before = wholeText(files.read(path))
   const after = anyway === true ? undone.before : textWithout(undone, before)
   const isOwn = before !== undefined && isOwnText(chat, path, before)
-  // What an undoing has brought back may be the user's words.
-  const isOfAgents = undone.step !== 'undo' && (anyway !== true || before === undone.after)
+  // What undoing and redoing bring back may be the user's words.
+  const isOfAgents = !undone.step && (anyway !== true || before === undone.after)
   const change = { path, before: withPlainEnds(before), after: withPlainEnds(after) }
   if (!isOwn && !isOfAgents && losesWords(change.before, change.after) && !hasAgreed(path, chat)) {
     const unanswered = await askToChange(questions, change, context)
