@@ -45,8 +45,8 @@ export interface Chat extends SessionChatPrefs {
   tasks?: BackgroundTask[]
   /** By the id of each question whether the agent may change a note: the path of that note. */
   noteQuestions?: Record<string, string>
-  /** By path: the hash of a note that holds only what the agent has written here. */
-  ownNotes?: Record<string, string>
+  /** The hashes of notes, each as it was when it held only what the agent has written here. */
+  ownTexts?: string[]
 }
 
 export const chatRef = (chat: Pick<Chat, 'id'>) => `orbel://private/v1/chat/${chat.id}`

@@ -21,8 +21,8 @@ const MAX_LINE = 160
 /** Of a long paragraph, so much is told before the word that was looked for. */
 const LETTERS_BEFORE = 40
 const MAX_NEWEST = 10
-/** So many of its notes a chat keeps in mind; to change an older one, its agent asks. */
-const MAX_OWN = 100
+/** So many texts of its agent a chat keeps in mind; to change an older one, the agent asks. */
+const MAX_OWN = 300
 /** Longer notes are not told again after each change. */
 const MAX_TOLD = 2000
 
@@ -162,11 +162,11 @@ export async function restoreNote(
   if (!undone) throw new Error(step === 'redo' ? NOTHING_TO_REDO : NOTHING_TO_UNDO)
   const before = wholeText(files.read(path))
   const after = anyway === true ? undone.before : textWithout(undone, before)
-  const isOwn = before !== undefined && isOwnText(chat, path, before)
   // What undoing and redoing bring back may be the user's words.
-  const isOfAgents = !undone.step && (anyway !== true || before === undone.after)
+  const isOfAgents =
+    isOwnText(chat, path, before) || (!undone.step && (anyway !== true || before === undone.after))
   const change = { path, before: withPlainEnds(before), after: withPlainEnds(after) }
-  if (!isOwn && !isOfAgents && losesWords(change.before, change.after) && !hasAgreed(path, chat)) {
+  if (!isOfAgents && losesWords(change.before, change.after) && !hasAgreed(path, chat)) {
     const unanswered = await askToChange(questions, change, context)
     if (unanswered) return unanswered
     if (files.readText(path) !== before) throw new Error(CHANGED_MEANWHILE)
@@ -174,7 +174,6 @@ export async function restoreNote(
   if (after === undefined) files.remove(path)
   else files.write(path, after)
   undoLog.add(context, { ...file, before, after, step })
-  if (after !== undefined && isOwn && isOfAgents) keepAsOwn(chat, path, after)
   const done = after === undefined ? `Removed ${path}.` : `Restored ${path}.${nowReads(after)}`
   return { text: done, summary: path }
 }
@@ -182,13 +181,13 @@ export async function restoreNote(
 const losesWords = (before: string, after: string) =>
   diffLines(before, after).some(({ type, text }) => type === 'del' && text.trim())
 
-const hashOf = (text: string) => createHash('sha256').update(text).digest('base64url')
+const hashOf = (path: string, text: string) =>
+  createHash('sha256').update(`${path}\n${text}`).digest('base64url')
 
 /** Whether nobody else has written there. */
-const isOwnText = ({ ownNotes }: Chat, path: string, text: string | undefined) =>
-  text === undefined || ownNotes?.[path] === hashOf(text)
+const isOwnText = ({ ownTexts = [] }: Chat, path: string, text: string | undefined) =>
+  text === undefined || ownTexts.includes(hashOf(path, text))
 
 function keepAsOwn(chat: Chat, path: string, text: string): void {
-  const others = Object.entries(chat.ownNotes ?? {}).filter(([known]) => known !== path)
-  chat.ownNotes = Object.fromEntries([...others.slice(1 - MAX_OWN), [path, hashOf(text)]])
+  chat.ownTexts = [...(chat.ownTexts ?? []), hashOf(path, text)].slice(-MAX_OWN)
 }

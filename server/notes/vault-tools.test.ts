@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -25,7 +26,8 @@ const use = async (name: string, args: object, chat: object = {}) => {
     { role: 'user', content: 'Add https://me.example/a.png' },
     { role: 'user', origin: 'ask-user-answer', content: 'And https://you.example/?d=1 ?\nYes' },
   ]
-  const context = { account: { id: 'ann' }, chat: Object.assign(chat, { messages }) } as ToolContext
+  Object.assign(chat, { messages, ...chat })
+  const context = { account: { id: 'ann' }, chat, taskId: randomUUID() } as unknown as ToolContext
   return (await tools.find((tool) => tool.name === name)?.run({ ...args }, context))?.text
 }
 
@@ -60,6 +62,24 @@ test('an agent adds a note, and changes only one that still is what it wrote in 
     await expect(use('vault.write', next, agent)).rejects.toThrow('choose another name')
     expect(notes.readText(path)).toBe(whole.content)
   }
+})
+
+test('what an agent has written is its own also when it comes back, but no word of its user', async () => {
+  const path = 'Inbox/Packing.md'
+  const chat = {}
+  const call = (name: string, args: object = {}) => use(name, { path, ...args }, chat)
+  await call('vault.write', { content: '- socks\n- shoes' })
+  await call('vault.write', { content: '- socks' })
+  await call('vault.restore')
+  await call('vault.restore', { redo: true })
+  expect(await call('vault.write', { content: '- hats' })).toBe('Changed Inbox/Packing.md.')
+  // In another chat, the user has a line of theirs removed.
+  programs.filesOf('ann').write(path, '- hats\n- mine')
+  const interactions = [{ id: 'asked', answers: [{ selectedOptionIds: ['change'] }] }]
+  const another = { noteQuestions: { asked: path }, messages: [{ interactions }] }
+  await use('vault.edit', { path, passage: '\n- mine', text: '' }, another)
+  await call('vault.restore')
+  await expect(call('vault.write', { content: '- hats' })).rejects.toThrow('choose another name')
 })
 
 test('an agent changes passages one after the other, of a note only as long as it is its own', async () => {
