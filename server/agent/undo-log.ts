@@ -35,7 +35,8 @@ export class UndoLog {
   }
 
   add({ chat, turn, taskId = '' }: ToolContext, change: Change): void {
-    const by = { sessionId: chat.id, replyId: turn?.reply.id ?? taskId }
+    // In a quick chat, a reply has several messages; what it answers is one.
+    const by = { sessionId: chat.id, replyId: turn?.userMessage.id ?? taskId }
     this.change(chat.accountId, (changes) => withChange(changes, { ...change, ...by }))
   }
 

@@ -46,7 +46,7 @@ function chatWith(answer: Answer, fields: object = {}) {
   }
   /** Without a new text, it restores the note. */
   const edit = (args: object, turn?: object) => {
-    const context = { chat, turn: turn && { reply: {}, ...turn } } as unknown as ToolContext
+    const context = { chat, turn: turn && { userMessage: {}, ...turn } } as unknown as ToolContext
     const target = { path, files, questions: { ask } as Questions, undoLog, context }
     return 'text' in args
       ? changeNote('vault.edit', { ...args }, target)
@@ -169,8 +169,8 @@ test('what was undone can still be reached after another change', async () => {
   const { edit } = chatWith(chosen('change'))
   await edit(rice, turn)
   const newer = files.readText(path)
-  await edit({}, { reply: { id: 'back' } })
-  await edit({ text: '- milk' }, { reply: { id: 'back' } })
+  await edit({}, { userMessage: { id: 'back' } })
+  await edit({ text: '- milk' }, { userMessage: { id: 'back' } })
   await edit({})
   await edit({})
   expect(files.readText(path)).toBe(newer)
