@@ -14,7 +14,10 @@ import { type AgentTool, parameterSchema, type ToolAnswer, type ToolContext } fr
 const NO_FILE = 'There is no such file.'
 
 /** Each chat has files of its own. */
-const fileIn = ({ id }: Chat, path: string) => ({ isVault: false, storePath: `${id}${path}` })
+const fileIn = ({ id }: Chat, path: string) => ({
+  isVault: false,
+  storePath: `${id}${normalizeWorkspacePath(path)}`,
+})
 
 const path = { type: 'string', description: 'Such as report.md or site/index.html' }
 
@@ -32,6 +35,9 @@ export function workspaceTools({
   ): ToolAnswer {
     const { chat, tell } = context
     const before = workspace.read(chat, path)
+    if (!looksBinaryText(before ?? '')) {
+      undoLog.add(context, { ...fileIn(chat, path), before, after, step })
+    }
     let file = workspace.find(chat, path)
     if (after !== undefined) {
       file = workspace.write(chat, path, after)
@@ -41,9 +47,6 @@ export function workspaceTools({
       tell({ type: 'artifact-delete', artifact: file })
     } else {
       throw new Error(NO_FILE)
-    }
-    if (!looksBinaryText(before ?? '')) {
-      undoLog.add(context, { ...fileIn(chat, file.path), before, after, step })
     }
     const done = after === undefined ? 'Deleted' : 'Saved'
     return { text: `${done} ${file.path} (${file.bytes} bytes)`, summary: file.path }
@@ -90,11 +93,11 @@ export function workspaceTools({
         ['path'],
       ),
       run(args, context) {
-        const wanted = normalizeWorkspacePath(requiredText(args, 'path'))
+        const path = requiredText(args, 'path')
         const step = args.redo === true ? 'redo' : 'undo'
-        const { [step]: undone } = undoLog.stepsOf(context.chat, fileIn(context.chat, wanted))
+        const { [step]: undone } = undoLog.stepsOf(context.chat, fileIn(context.chat, path))
         if (!undone) throw new Error('Nothing was done to this file that could be undone.')
-        return change(wanted, undone.before, context, step)
+        return change(path, undone.before, context, step)
       },
     },
   ]

@@ -20,24 +20,29 @@ export class UndoLog {
     private readonly state: StateFolder,
     chats: Pick<ChatStore, 'onRemoved'>,
   ) {
-    chats.onRemoved(({ accountId, id }) =>
-      this.change(accountId, (changes) => withoutChat(changes, id)),
-    )
+    chats.onRemoved(({ accountId, id }) => {
+      const { value, save } = this.recordOf(accountId)
+      value.changes = withoutChat(value.changes, id)
+      save()
+    })
   }
 
   private recordOf = (accountId: string) =>
     this.state.record(`${accountId}/undo`, (): { changes: FileChange[] } => ({ changes: [] }))
 
-  private change(accountId: string, edit: (changes: FileChange[]) => FileChange[]): void {
-    const record = this.recordOf(accountId)
-    record.value.changes = edit(record.value.changes)
-    record.save()
-  }
-
+  /** Comes before the change itself: where the disk has no room for the earlier text, neither is made. */
   add({ chat, turn, taskId = '' }: ToolContext, change: Change): void {
     // In a quick chat, a reply has several messages; what it answers is one.
     const by = { sessionId: chat.id, replyId: turn?.userMessage.id ?? taskId }
-    this.change(chat.accountId, (changes) => withChange(changes, { ...change, ...by }))
+    const { value, saveNow } = this.recordOf(chat.accountId)
+    const { changes } = value
+    value.changes = withChange(changes, { ...change, ...by })
+    try {
+      saveNow()
+    } catch (error) {
+      value.changes = changes
+      throw error
+    }
   }
 
   /** What the model is told of changes that it sees nothing of any more, but can undo. */

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatInteraction } from '@/foundation/records/chat-records'
 import type { ToolContext } from '../agent/agent-tool'
 import type { Questions } from '../agent/questions'
@@ -163,6 +163,18 @@ test.each([
   await edit({}, turn)
   expect(files.readText(path)).toBe(restored)
   expect(asked).toEqual([])
+})
+
+test('a note stays as it is where a full disk has no room for its earlier text', async () => {
+  const { edit } = chatWith(chosen('keep'))
+  await edit({ text: '- milk' })
+  vi.spyOn(state.writes, 'writeNow').mockImplementationOnce(() => {
+    throw new Error('The disk is full')
+  })
+  await expect(edit({ text: '- jam' })).rejects.toThrow('full')
+  expect(files.readText(path)).toBe(`${LIST}- milk`)
+  await edit({})
+  expect(files.readText(path)).toBe(LIST)
 })
 
 test('what was undone can still be reached after another change', async () => {

@@ -136,8 +136,8 @@ export async function changeNote(
       return unanswered ?? changeNote(tool, args, target)
     }
   }
-  files.write(path, after)
   undoLog.add(context, { isVault: true, storePath: path, before, after })
+  files.write(path, after)
   if (isOwn) keepAsOwn(chat, path, after)
   const now = tool === 'vault.edit' ? nowReads(after) : ''
   return { text: `${bytes ? 'Changed' : 'Added'} ${path}.${now}`, summary: path }
@@ -171,9 +171,9 @@ export async function restoreNote(
     if (unanswered) return unanswered
     if (files.readText(path) !== before) throw new Error(CHANGED_MEANWHILE)
   }
+  undoLog.add(context, { ...file, before, after, step })
   if (after === undefined) files.remove(path)
   else files.write(path, after)
-  undoLog.add(context, { ...file, before, after, step })
   const done = after === undefined ? `Removed ${path}.` : `Restored ${path}.${nowReads(after)}`
   return { text: done, summary: path }
 }
