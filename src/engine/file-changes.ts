@@ -113,7 +113,9 @@ export const unseenChangesPrompt = (paths: readonly string[], restore: string): 
  * is gone, at the end. They may also have put back themselves what stood there before.
  */
 export function textWithout({ before, after = '' }: FileChange, now?: string): string | undefined {
-  if (!now?.trim() || now === after) return before
+  if (now === after) return before
+  // The user has deleted it and wants it back. One that an agent made has no earlier text.
+  if (!now?.trim()) return before ?? (after || undefined)
   const merged = before && mergeTexts(after, now, before)
   if (merged) return merged
   const known = new Set(before?.split('\n'))
