@@ -137,6 +137,15 @@ test('a note of the user that an agent brings back is still theirs', async () =>
   await expect(edit(rice)).rejects.toThrow('must agree')
 })
 
+test('a note that an agent has written comes back when its user has deleted it', async () => {
+  const { edit } = chatWith(chosen('keep'))
+  const context = { chat: { accountId: 'ann' } } as ToolContext
+  undoLog.add(context, { isVault: true, storePath: path, after: LIST })
+  files.remove(path)
+  await edit({})
+  expect(files.readText(path)).toBe(LIST)
+})
+
 test('what was done to a note can be undone after work on a long web page', async () => {
   const { edit } = chatWith(chosen('keep'))
   await edit({ text: '- milk' })
