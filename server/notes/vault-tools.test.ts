@@ -114,6 +114,8 @@ test('an agent finds notes by their words and reads them, but nothing else', asy
     /^Nothing .+\n\nThe newest notes:\n- Cooking\/Bread.md: Bake/,
   )
   expect(await use('vault.read', { path: 'Cooking/Bread.md' })).toContain('Loaf')
+  for (let day = 1; day <= 22; day++) notes.write(`Diary/${day}.md`, 'Rain')
+  expect(await use('vault.search', { query: 'rain' })).toContain('Rain\n… and 2 more notes\n')
   await expect(use('vault.read', { path: '.hidden/note.md' })).rejects.toThrow('The path must')
 })
 

@@ -92,6 +92,8 @@ export function vaultTools(
         const found = findNotes(files, query.toLowerCase().split(/\s+/).filter(Boolean))
         const hits =
           found.length > 0 ? found.slice(0, MAX_FOUND) : ['Nothing in the notes that are synced.']
+        const rest = found.length - MAX_FOUND
+        if (rest > 0) hits.push(`… and ${rest} more notes`)
         const text = [...hits, '', 'The newest notes:', ...newestNotes(files)].join('\n')
         return { text, summary: `“${query}”: ${found.length}` }
       },
