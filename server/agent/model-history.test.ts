@@ -75,9 +75,11 @@ test('the user can go on asking about their newest pictures', () => {
   expect(picturesIn(plant, ...others, refused, asked('a'), asked('b'))).toEqual([0, 0, 0])
 })
 
-test('the model goes on knowing which change of a note the user has not agreed to yet', () => {
-  const given = '{"path":"a.md","passage":"blue","text":"red"}'
-  const tool = { id: 'e', toolName: 'vault.edit', summary: 'a.md', arguments: given }
+test.each([
+  ['vault.edit', '{"path":"a.md","passage":"blue","text":"red"}'],
+  ['vault.restore', '{"path":"a.md","anyway":true}'],
+])('the model goes on knowing which %s the user has not agreed to yet', (toolName, given) => {
+  const tool = { id: 'e', toolName, summary: 'a.md', arguments: given }
   const refused: ToolExecution = { ...tool, status: 'error', error: 'Put off' }
   const edited = said('Shall I?', 'assistant', { toolExecutions: [refused] })
   const reply = said('reply', 'assistant')

@@ -88,7 +88,7 @@ function withAnswers({ noteQuestions = {} }: Transcript, message: ChatMessage): 
 const withRefusedEdits = (message: ChatMessage): ChatMessage => ({
   ...message,
   toolExecutions: message.toolExecutions?.map((tool) =>
-    tool.toolName === 'vault.edit' && tool.error
+    /^vault\.(?:edit|restore)$/.test(tool.toolName) && tool.error
       ? { ...tool, summary: `${tool.error} ${tool.arguments}` }
       : tool,
   ),
