@@ -4,10 +4,10 @@ import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/
 import { mergeTexts } from '@/vault/text/text-changes'
 
 /**
- * Should the texts be longer, the oldest changes can't be undone any more. Notes and files of chats have as
- * much each: a web page that grows with each reply would soon drive out what was done to notes.
+ * Should the texts be longer, the file with the most of them loses its oldest change: a journal that gets a
+ * line each day, or a web page that grows with each reply, would soon drive out what was done to others.
  */
-const MAX_LETTERS = 500_000
+const MAX_LETTERS = 1_000_000
 
 export interface ChangedFile {
   /** Of the notes, else of the workspace of a chat. */
@@ -57,9 +57,21 @@ export function withChange(changes: readonly FileChange[], change: FileChange): 
       ? changes.map((other) => (other === last ? { ...last, after: change.after } : other))
       : [...changes, change]
   const all = joined.filter(({ step, before, after }) => step || before !== after)
-  const alike = all.filter(({ isVault }) => isVault === change.isVault)
-  while (alike.length > 1 && lettersOf(alike) > MAX_LETTERS) alike.shift()
-  return [...all.filter(({ isVault }) => isVault !== change.isVault), ...alike]
+  // The newest stays, however long it is.
+  const older = all.slice(0, -1)
+  while (lettersOf(older) > MAX_LETTERS) older.splice(placeInLongest(older), 1)
+  return [...older, ...all.slice(-1)]
+}
+
+/** Where the oldest change stands of the file whose texts are the longest together. */
+function placeInLongest(changes: readonly FileChange[]): number {
+  const letters = new Map<string, number>()
+  for (const change of changes) {
+    const { storePath } = change
+    letters.set(storePath, (letters.get(storePath) ?? 0) + lettersOf([change]))
+  }
+  const most = Math.max(...letters.values())
+  return changes.findIndex(({ storePath }) => letters.get(storePath) === most)
 }
 
 /** The files of a deleted chat are gone; the user's notes have only been changed there. */
