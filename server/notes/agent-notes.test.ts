@@ -146,12 +146,15 @@ test('a note that an agent has written comes back when its user has deleted it',
   expect(files.readText(path)).toBe(LIST)
 })
 
-test('what was done to a note can be undone after work on a long web page', async () => {
+test.each([
+  ['web page', false],
+  ['journal', true],
+])('what was done to a note can be undone after work on a long %s', async (storePath, isVault) => {
   const { edit } = chatWith(chosen('keep'))
   await edit({ text: '- milk' })
   const context = { chat: { accountId: 'ann' } } as ToolContext
-  const page = { isVault: false, storePath: 'page.html', after: 'x'.repeat(100_000) }
-  for (const before of 'abcdefghijkl') undoLog.add(context, { ...page, before })
+  const text = { isVault, storePath, after: 'x'.repeat(100_000) }
+  for (const before of 'abcdefghijkl') undoLog.add(context, { ...text, before })
   await edit({})
   expect(files.readText(path)).toBe(LIST)
 })
