@@ -128,6 +128,17 @@ test('what agents have done to a note can be undone in any chat, and words of it
   expect(files.readText(path)).toBe(`${now}- mine\n- jam\n`)
 })
 
+test('what its user has written can go after an undoing has left it, and come back', async () => {
+  const { edit } = chatWith(chosen('change'))
+  await edit(rice, turn)
+  files.write(path, `${files.readText(path)}- mine\n`)
+  await edit({})
+  await edit({ anyway: true })
+  expect(files.readText(path)).toBe(`${LIST}- jam\n`)
+  await edit({})
+  expect(files.readText(path)).toBe(`${LIST}- jam\n- mine\n`)
+})
+
 test('a note of the user that an agent brings back is still theirs', async () => {
   const { edit } = chatWith(chosen('keep'))
   await edit({ text: '- milk' })
@@ -166,7 +177,12 @@ test.each([
     'bread\n- mine\n',
     `${LIST.replace('bread', 'bread\n- mine')}- jam\n`,
   ],
-  ['are in what goes', 'rice', 'brown rice', `${LIST}- jam\n- brown rice`],
+  [
+    'are in what goes',
+    'rice',
+    'brown rice',
+    `${LIST.replace('eggs', 'eggs\n- brown rice')}- jam\n`,
+  ],
 ])('a note is put back, and keeps words of its user that %s', async (...scene) => {
   const [, passage, written, restored] = scene
   await chatWith(chosen('change')).edit(rice, turn)

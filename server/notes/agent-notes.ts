@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
-import { NOTHING_TO_REDO, textWithout } from '@/engine/file-changes'
+import { NOTHING_TO_REDO } from '@/engine/file-changes'
+import { textWithout } from '@/engine/text-without'
 import { contentArgument } from '@/engine/turn/tool-call-chunks'
 import { isWrittenByUser } from '@/foundation/records/chat-interactions'
 import { cutText } from '@/foundation/values/cut-text'
@@ -158,7 +159,9 @@ export async function restoreNote(
   const { chat } = context
   const step = redo === true ? 'redo' : 'undo'
   const file = { isVault: true, storePath: path }
-  const { [step]: undone } = undoLog.stepsOf(chat, file)
+  const steps = undoLog.stepsOf(chat, file)
+  const rest = step === 'undo' && anyway === true ? steps.again : undefined
+  const undone = rest ?? steps[step]
   if (!undone) throw new Error(step === 'redo' ? NOTHING_TO_REDO : NOTHING_TO_UNDO)
   const before = wholeText(files.read(path))
   const after = anyway === true ? undone.before : textWithout(undone, before)
@@ -171,7 +174,7 @@ export async function restoreNote(
     if (unanswered) return unanswered
     if (files.readText(path) !== before) throw new Error(CHANGED_MEANWHILE)
   }
-  undoLog.add(context, { ...file, before, after, step })
+  undoLog.add(context, { ...file, before, after, step: rest ? undefined : step })
   if (after === undefined) files.remove(path)
   else files.write(path, after)
   const done = after === undefined ? `Removed ${path}.` : `Restored ${path}.${nowReads(after)}`

@@ -1,7 +1,5 @@
 import { asBoolean, asText, oneOf } from '@/foundation/values/json-values'
-import { diffLines } from '@/foundation/values/line-diff'
 import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
-import { mergeTexts } from '@/vault/text/text-changes'
 
 /**
  * Should the texts be longer, the file with the most of them loses its oldest change: a journal that gets a
@@ -81,6 +79,8 @@ export const withoutChat = (changes: readonly FileChange[], chatId: string): Fil
 /**
  * What can be taken back next: the last change that stands, and the last undoing. Once something else is
  * changed, an undoing is a change like others: who goes further back finds what it took away.
+ * Where an undoing has left what the user had written since, the change can be undone once more: they may
+ * want that to go, too.
  */
 export function stepsOf(file: ChangedFile, changes: readonly FileChange[]) {
   const standing: FileChange[] = []
@@ -97,7 +97,8 @@ export function stepsOf(file: ChangedFile, changes: readonly FileChange[]) {
       undone = []
     }
   }
-  return { undo: standing.at(-1), redo: undone.at(-1)?.by }
+  const { gone: [last] = [], by } = undone.at(-1) ?? {}
+  return { undo: standing.at(-1), redo: by, again: last?.before === by?.after ? undefined : last }
 }
 
 export const NOTHING_TO_REDO =
@@ -119,22 +120,3 @@ export const unseenChanges = (
 /** For the model, which sees nothing of them; `restore` is its tool. */
 export const unseenChangesPrompt = (paths: readonly string[], restore: string): string =>
   `The user has written a message anew, and your reply to it is gone. What it did to these files still stands: ${paths.join(', ')}. If it is to be done anew, call ${restore} first, to begin from the earlier text.`
-
-/**
- * What is left of a text without a change. What the user has written since stays: in its place or, where that
- * is gone, at the end. They may also have put back themselves what stood there before.
- */
-export function textWithout({ before, after = '' }: FileChange, now?: string): string | undefined {
-  if (now === after) return before
-  // The user has deleted it and wants it back. One that an agent made has no earlier text.
-  if (!now?.trim()) return before ?? (after || undefined)
-  const merged = before && mergeTexts(after, now, before)
-  if (merged) return merged
-  const known = new Set(before?.split('\n'))
-  const written = diffLines(after, now).filter(
-    ({ type, text }) => type === 'add' && text.trim() && !known.has(text),
-  )
-  if (written.length === 0) return before
-  const lines = written.map(({ text }) => text)
-  return [...(before ? [before.trimEnd()] : []), ...lines].join('\n')
-}

@@ -1,5 +1,6 @@
-import { NOTHING_TO_REDO, textWithout } from '@/engine/file-changes'
+import { NOTHING_TO_REDO } from '@/engine/file-changes'
 import type { FileOperation } from '@/engine/permission-store'
+import { textWithout } from '@/engine/text-without'
 import { isWrittenByUser } from '@/foundation/records/chat-interactions'
 import type { ToolPathChange } from '@/foundation/records/chat-records'
 import { cutText } from '@/foundation/values/cut-text'
@@ -260,12 +261,14 @@ export function localFileTools(
     async restore(file, { redo = false, anyway = false }) {
       await refuseFolder(file)
       const step = redo ? 'redo' : 'undo'
-      const { [step]: undone } = await undoLog.stepsOf(file)
+      const steps = await undoLog.stepsOf(file)
+      const rest = step === 'undo' && anyway ? steps.again : undefined
+      const undone = rest ?? steps[step]
       if (!undone) throw new Error(redo ? NOTHING_TO_REDO : NOTHING_TO_UNDO)
       const now = await currentContent(file)
       const after = anyway ? undone.before : textWithout(undone, now)
       await permitChange(after === undefined ? 'delete' : 'write', file, now)
-      return change(file, now, after, step)
+      return change(file, now, after, rest ? undefined : step)
     },
 
     async list(folder) {

@@ -345,6 +345,8 @@ test('an agent can undo what it did to a note, step by step, and do it anew', as
   await notes.writeFileText('a.md', 'Theirs, and written on\nMore')
   await reply(['file_restore'])
   expect(await text()).toBe('Ours, and written on\nMore')
+  await reply(['file_restore', { anyway: true }])
+  expect(await text()).toBe('Ours, and written on')
 
   await notes.deleteFile('a.md')
   await reply(['file_write', { content: 'New' }])
