@@ -1,9 +1,10 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { TimerListEntry, TimerSchedule } from '@/api/orbels/cloud-timers'
+import type { ToolExecution } from '@/foundation/records/chat-records'
 import { getHost, type PlannedNotification, setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { replacePlatform } from '@/platform/platform-name'
-import { ReminderPlan } from './reminder-plan'
+import { changesReminders, ReminderPlan } from './reminder-plan'
 
 const next = new Date(Date.now() + 3_600_000)
 const on = { hour: next.getHours(), minute: next.getMinutes() }
@@ -125,4 +126,12 @@ test('whoever wants no notifications gets none, and is not asked when they have 
     turn(false)
   }
   expect(plan).not.toHaveBeenCalledWith([expect.anything()])
+})
+
+test('a file that an agent writes after it has set a reminder costs no list for each of its pieces', () => {
+  const reminder = { id: 'r', toolName: 'reminder.set', status: 'success' } as const
+  const file = { id: 'f', toolName: 'file_write', status: 'running', preparing: true } as const
+  const isChange = (...toolExecutions: ToolExecution[]) =>
+    changesReminders({ type: 'delta', delta: '', toolExecutions, sessionId: 's', messageId: 'm' })
+  expect([isChange(reminder), isChange(reminder, file)]).toEqual([true, false])
 })

@@ -68,10 +68,12 @@ export class ReminderPlan {
 /** Whether an agent has just set a reminder, or taken one back. */
 export function changesReminders(event: ChatStreamEvent): boolean {
   const tools = event.type === 'tool-complete' ? [event.tool] : []
-  // Agents on this device tell of all their tools at once.
+  // Agents on this device tell of all their tools at once, and again with each piece of the next call.
   if (event.type === 'delta') tools.push(...(event.toolExecutions ?? []))
-  return tools.some(
-    ({ toolName, status }) => toolName.startsWith('reminder.') && status === 'success',
+  const haveEnded = tools.every(({ status }) => status !== 'running')
+  return (
+    haveEnded &&
+    tools.some(({ toolName, status }) => toolName.startsWith('reminder.') && status === 'success')
   )
 }
 
