@@ -32,6 +32,8 @@ test('without an answer in time, agents know what was read last of this account'
   const stopped = read()
   stop.abort()
   expect(await stopped).toBe(known)
+  // The user may have pressed stop while the message was being kept.
+  expect(await read()).toBe(known)
 
   account.beginEpoch()
   answerFetch([500])

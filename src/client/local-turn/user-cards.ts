@@ -1,5 +1,6 @@
 import { fetchMemoryCardItems } from '@/api/memory/memory-cards'
 import { cardPrompt } from '@/engine/card-prompt'
+import { abortableSleep } from '@/foundation/async/until-aborted'
 import type { Account } from '../account/account'
 import type { KnownOrbels } from '../orbels/orbel-roster'
 
@@ -25,11 +26,7 @@ export function userCards(
   }
 
   return async (signal) => {
-    const enough = new Promise((resolve) => {
-      setTimeout(resolve, PATIENCE_MS)
-      signal.addEventListener('abort', resolve)
-    })
-    await Promise.race([read().catch(() => {}), enough])
+    await Promise.race([read(), abortableSleep(PATIENCE_MS, signal)]).catch(() => {})
     return last?.epoch === account.epoch ? last.text : undefined
   }
 }
