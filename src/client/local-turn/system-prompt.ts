@@ -72,7 +72,7 @@ const toolLimitPrompt = (maxToolCalls: number) =>
 const CLOUD_PROMPT = `
 
 # Only in cloud chats
-Agents there can remember facts about the user, build mini programs, which keep what they store, work in the background and, where you have no tool for it, set reminders. Whoever wants one of these: "New chat", with its switch "Cloud chat" (云端聊天) on.`
+Agents there can remember facts about the user, build mini programs, which keep what they store, work in the background and, where you have no tool for it, set reminders. Whoever wants one of these: "New chat" (新对话), with its switch "Cloud chat" (云端聊天) on.`
 
 const undoPrompt = (changedUnseen: readonly string[]) =>
   changedUnseen.length > 0
