@@ -141,12 +141,15 @@ test('a late answer is to its message alone, and knows what the user has written
 })
 
 test('for a message that was written anew, the model learns what its lost reply has changed', async () => {
-  const args = JSON.stringify({ path: 'Toast.md', isVault: true, content: 'Short' })
-  const call = { name: 'file_write', arguments: args }
+  const nativeCalls = [true, false].map((isVault) => {
+    const args = JSON.stringify({ path: 'Toast.md', isVault, content: 'Short' })
+    const call = { name: 'file_write', arguments: args }
+    return { id: `${isVault}`, type: 'function' as const, function: call }
+  })
   const prompt = () => startedTurn().messages[0]?.content
   await send()
   await runRoundTools(agent, startedTurn().token, {
-    nativeCalls: [{ id: 'w', type: 'function', function: call }],
+    nativeCalls,
     markerCalls: [],
     answerText: '',
   })
@@ -156,7 +159,7 @@ test('for a message that was written anew, the model learns what its lost reply 
   endTurn()
   await sessionRewindMembers(agent).truncateSessionLocal('chat', agent.chat.messages[0]!.id)
   await send({ content: 'Shorten it, but keep the joke' })
-  expect(prompt()).toContain('to these files still stands: vault/Toast.md.')
+  expect(prompt()).toContain('to these files still stands: vault/Toast.md, workspace/Toast.md.')
 })
 
 test('nobody is sent to cloud chats who has none', async () => {

@@ -135,8 +135,11 @@ export function localSend(
       serverTools,
       maxToolCalls: settings.harness().maxToolCallsPerTurn,
       hasCloudChats: account.cloudAuth() !== null,
+      // A bare "plan.md" would be taken for a note.
       changedUnseen: unseen.map(({ isVault, storePath }) =>
-        isVault ? `vault/${storePath}` : sessionWorkspaceDisplayPath(sessionId, storePath),
+        isVault
+          ? `vault/${storePath}`
+          : `workspace/${sessionWorkspaceDisplayPath(sessionId, storePath)}`,
       ),
       cards,
     })
