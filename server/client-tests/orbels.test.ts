@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { getHost, setHost } from '@/platform/host'
 import { replacePlatform } from '@/platform/platform-name'
 import type { OrbelServer } from '../orbel-server'
-import { signIn, startTestClient, type TestClient } from '../test-client'
-import { startTestServer } from '../test-server'
+import { restartTestClient, signIn, startTestClient, type TestClient } from '../test-client'
+import { signInTo, startTestServer } from '../test-server'
 
 let server: OrbelServer
 let client: TestClient
@@ -57,17 +57,29 @@ test('a secret saved once is listed with the account', async () => {
   })
 })
 
+/** The phone may show reminders, and is put away when the test says so. */
+async function startOnPhone() {
+  replacePlatform('ios')
+  onTestFinished(() => replacePlatform('web'))
+  const plan = vi.fn(async () => {})
+  const onActiveChange = vi.fn((_: (isActive: boolean) => void) => () => {})
+  const { app, notifications, ...host } = getHost()
+  setHost({
+    ...host,
+    app: { ...app, onActiveChange },
+    notifications: { ...notifications, isAllowed: async () => true, plan },
+  })
+  client = await restartTestClient()
+  const putAway = () => {
+    for (const [tell] of onActiveChange.mock.calls) tell(false)
+  }
+  return { plan, putAway }
+}
+
 test.each([true, false])(
   'a phone knows at once of a reminder that an agent sets, in the cloud: %s',
   async (cloudChat) => {
-    replacePlatform('ios')
-    onTestFinished(() => replacePlatform('web'))
-    const plan = vi.fn(async () => {})
-    const { notifications } = getHost()
-    setHost({
-      ...getHost(),
-      notifications: { ...notifications, isAllowed: async () => true, plan },
-    })
+    const { plan } = await startOnPhone()
     await signIn(client, server)
     await expect.poll(() => client.mcpClient.getTools()).not.toHaveLength(0)
     const { id: sessionId } = await client.createSession({ cloudChat })
@@ -83,3 +95,19 @@ test.each([true, false])(
     expect(lists.mock.calls.filter(([url]) => String(url).endsWith('/timers'))).toEqual([])
   },
 )
+
+test('a phone that is put away knows of a reminder that another device has set', async () => {
+  const { plan, putAway } = await startOnPhone()
+  await signIn(client, server)
+  await expect.poll(() => plan.mock.lastCall).toBeDefined()
+  const tablet = await signInTo(server, { deviceId: 'tablet' })
+  const schedule = { type: 'daily', timeOfDay: '09:00' }
+  const params = {
+    name: 'reminder.set',
+    arguments: { name: 'Feed the cat', text: 'Fish', schedule },
+  }
+  await tablet.send('POST', '/api/mcp', { id: 1, method: 'tools/call', params })
+  putAway()
+  const cat = expect.objectContaining({ body: 'Feed the cat' })
+  await expect.poll(() => plan.mock.lastCall).toEqual([expect.arrayContaining([cat])])
+})
