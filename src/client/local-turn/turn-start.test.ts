@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { WRITTEN_SINCE } from '@/engine/free-chat/reply-debt'
+import { STOPPED } from '@/engine/replay/format'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { sessionRewindMembers } from '../chat-actions/session-rewind'
 import { runRoundTools } from '../local-tools/local-tools'
@@ -128,12 +129,15 @@ test('a late answer is to its message alone, and knows what the user has written
     createdAt: '',
     ...fields,
   })
-  const answerTo = (id: string) =>
-    said(`re-${id}`, { role: 'assistant', turnOutcome: 'complete', replyToMessageIds: [id] })
-  agent.chat.messages = [said('a'), said('b'), said('c'), answerTo('a')]
+  const answerTo = (id: string, fields: Partial<ChatMessage> = { turnOutcome: 'complete' }) =>
+    said(`re-${id}`, { role: 'assistant', replyToMessageIds: [id], ...fields })
+  const stopped = answerTo('0', { content: '', turnOutcome: 'stopped', finishTime: '2026-01-01' })
+  agent.chat.messages = [said('0'), stopped, said('a'), said('b'), said('c'), answerTo('a')]
   await send({ content: '' }, { repayReplyToIds: ['b'] })
   const [, ...history] = startedTurn().messages
   expect(history.map(({ content }) => content).filter(Boolean)).toEqual([
+    '0',
+    STOPPED,
     'a',
     're-a',
     `b\n\n${WRITTEN_SINCE}\nc]`,

@@ -1,4 +1,4 @@
-import { findFreeChatReplyDebt, historyFor } from '@/engine/free-chat/reply-debt'
+import { findWaitingMessages, historyFor } from '@/engine/free-chat/reply-debt'
 import { withoutCutOffNotices } from '@/engine/reply/cut-off-notice'
 import { canContinueReply, resetTurnOutcome } from '@/engine/reply/reply-continuation'
 import { endRunningTools } from '@/engine/reply/tool-execution-list'
@@ -110,7 +110,7 @@ export function localSend(
       const reply = prepareReply(chat, request, options)
       const { messages } = chat
       const history = isRepayment
-        ? historyFor(repayReplyToIds, messages, findFreeChatReplyDebt(messages))
+        ? historyFor(repayReplyToIds, messages, findWaitingMessages(messages))
         : messages
       return { chat, reply, history }
     })

@@ -72,6 +72,18 @@ export function findFreeChatReplyDebt(messages: readonly ChatMessage[]): string[
     .map(({ id }) => id)
 }
 
+/**
+ * Those that still get a reply by themselves. What the user stopped doesn't, though it has none to show: the
+ * next replies are to know that it was stopped.
+ */
+export function findWaitingMessages(messages: readonly ChatMessage[]): string[] {
+  const stopped = messagesRepliedTo(
+    messages,
+    ({ turnOutcome, finishTime }) => turnOutcome === 'stopped' && finishTime !== undefined,
+  )
+  return findFreeChatReplyDebt(messages).filter((id) => !stopped.has(id))
+}
+
 /** Begins the paragraph of a question that tells what was written after it. */
 export const WRITTEN_SINCE =
   '[Written since, and answered next. Do nothing of it yet, and nothing here that it changes or takes back:'
