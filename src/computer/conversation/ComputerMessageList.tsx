@@ -64,8 +64,11 @@ export function ComputerMessageList({
   )
   const onEdit = useMemo(
     () =>
-      ({ id: messageId, content: text }: HarnessMessage) =>
-        replaceEdit(chat.core, { messageId, text }),
+      ({ id: messageId, content: text }: HarnessMessage) => {
+        replaceEdit(chat.core, { messageId, text })
+        // What failed before is not about this message, and would stand in its form.
+        chat.core.store.set({ errorText: null })
+      },
     [chat],
   )
   useFollowOwnWords(chat, requests)

@@ -10,7 +10,8 @@ import { continuableReply, isRunning } from '../session/reply-state'
 /** How the last reply ended, if not well, and how it can go on. */
 export function ReplyNotices({ chat }: { chat: ComputerChat }) {
   const { store } = chat.core
-  const errorText = useStore(store, (state) => state.errorText)
+  // Whoever writes a message anew reads it in the form, which may be far from here.
+  const errorText = useStore(store, (state) => (state.edit ? null : state.errorText))
   const failure = useStore(store, (state) => state.failure)
   const wasStopped = useStore(store, (state) => state.wasStopped)
   const running = useStore(store, ({ view }) => view !== null && isRunning(view))

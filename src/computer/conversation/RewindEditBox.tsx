@@ -1,5 +1,6 @@
 import { ask } from '@/foundation/ask'
 import { useBackHandler } from '@/foundation/layout/back-handlers'
+import { useStore } from '@/foundation/state/store'
 import { ToolImageGallery } from '@/talk/images/ChatImageThumb'
 import { MessageEditBox } from '@/talk/message-list/MessageEditBox'
 import { COMPUTER_TEXTS, rewindNotice, rewindQuestion } from '../computer-texts'
@@ -7,6 +8,7 @@ import { useSentImages } from '../files/use-sent-images'
 import type { HarnessSessionView } from '../link/harness-records'
 import type { ComputerChat } from '../screen/computer-chat'
 import { replaceEdit } from '../screen/computer-core'
+import { computerErrorText } from '../session/failure-texts'
 
 interface RewindEditBoxProps {
   chat: ComputerChat
@@ -24,6 +26,7 @@ export function RewindEditBox({ chat, edit, view, canSend }: RewindEditBoxProps)
   const index = messages.findIndex(({ id }) => id === edit.messageId)
   const count = messages.length - index
   const images = useSentImages(messages[index]?.images)
+  const errorText = useStore(store, (state) => state.errorText)
   const cancel = () => store.set({ edit: null })
   // Words that the computer has refused stay, as with the arrow.
   useBackHandler(() => replaceEdit(chat.core, null))
@@ -50,6 +53,12 @@ export function RewindEditBox({ chat, edit, view, canSend }: RewindEditBoxProps)
       sendText={COMPUTER_TEXTS.send}
       canSend={canSend}
       onSend={() => void send()}
-    />
+    >
+      {errorText && (
+        <p role="alert" className="m-rewind-error">
+          {computerErrorText(errorText)}
+        </p>
+      )}
+    </MessageEditBox>
   )
 }
