@@ -168,6 +168,26 @@ test('what is read stays in place when rows above it come, grow and shrink', asy
   await expect.poll(() => topOf('m20')).toBe(top)
 })
 
+test('a question of several screens stays in place when a row above it grows, and lets the list rest', async () => {
+  let draws = 0
+  const drawRow = (heights: Record<string, number> = {}) => {
+    return ({ id }: ChatMessage) => {
+      draws++
+      return <p key={id} data-message-id={id} style={{ height: heights[id] ?? ROW }} />
+    }
+  }
+  const question = <div style={{ height: 4 * HEIGHT }} />
+  const props = { sessionId, messages: messages(0, 20), after: question }
+  const screen = await render(<List {...props} drawRow={drawRow()} />)
+  await scrollAboveEnd(HEIGHT)
+  await screen.rerender(<List {...props} drawRow={drawRow({ m18: 500 })} />)
+  await settled()
+  expect(distanceToEnd()).toBe(HEIGHT)
+  draws = 0
+  await settled()
+  expect(draws).toBe(0)
+})
+
 test('who reads in the middle of a reply goes on reading there when it becomes markdown', async () => {
   const numbers = Array.from({ length: 60 }, (_, n) => `No. ${n}`)
   const sameWords = 'This stands below every number.'

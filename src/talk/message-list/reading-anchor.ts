@@ -31,7 +31,8 @@ export const rowOf = (messageId: string) => `[data-message-id="${CSS.escape(mess
 export function anchorAt(list: Element, rows: Element): ReadingAnchor {
   const edge = list.getBoundingClientRect().top
   const anchor = []
-  let element = firstRowEndingBelow(rows.children, edge)
+  // Below the last one, a question may be taller than the list.
+  let element = firstRowEndingBelow(rows.children, edge) ?? rows.lastElementChild ?? undefined
   while (element) {
     const { top } = element.getBoundingClientRect()
     anchor.push({ element, top: top - edge })

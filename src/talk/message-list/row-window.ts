@@ -136,7 +136,9 @@ export function useRowWindow<Message extends ListedMessage>(
 
       const above = edge - top
       const below = bottom - edge - screen
-      if (above < -FAR_SCREENS * screen || below < -FAR_SCREENS * screen) {
+      // Below the newest, a question may take several screens.
+      const isFarBelow = end < length && below < -FAR_SCREENS * screen
+      if (above < -FAR_SCREENS * screen || isFarBelow) {
         // A dragged scrollbar ends anywhere. The room before the first row is no exact measure.
         const room = top - rows.getBoundingClientRect().top
         const isBefore = above < 0
