@@ -378,6 +378,15 @@ test.each(['Mine', undefined])(
   },
 )
 
+test('an agent changes no note whose earlier text finds no room', async () => {
+  await agent.vault.files.writeFileText('a.md', 'Mine')
+  vi.spyOn(agent.workspaces, 'writeFileText').mockRejectedValue(new Error('Full'))
+  expect(await callTool('file_delete', { path: 'a.md', isVault: true })).toMatchObject({
+    error: expect.stringContaining('the storage is full'),
+  })
+  expect(await agent.vault.files.readFileText('a.md')).toBe('Mine')
+})
+
 test('calls written into the text write documents to the notes, and read the workspace', async () => {
   expect(await runMarker('vault.write', { path: 'plan.md', content: 'Text' })).toMatchObject({
     toolName: 'kb.write',
