@@ -143,15 +143,6 @@ test('of a long file, the lines that changed are in sight', async () => {
   await expect.element(page.getByText('+ new')).toBeInViewport()
 })
 
-test('a file that was changed passage by passage is listed once', async () => {
-  const edit = (summary: string, status: ToolExecution['status'] = 'success') =>
-    tool({ toolName: 'vault.edit', summary, status })
-  const toolExecutions = [edit('a.md'), edit('a.md'), edit('b.md'), edit('b.md', 'error')]
-  await show({ toolExecutions })
-  const rows = page.getByRole('listitem').elements()
-  expect(rows.map((row) => row.textContent)).toEqual(['a.md', 'b.md', 'b.md'])
-})
-
 test('notes that the agent changed in the cloud are named, the first three of them', async () => {
   const write = (path: string) =>
     tool({ toolName: 'kb.write', arguments: JSON.stringify({ path }) })

@@ -27,15 +27,6 @@ const nameOf = (tool: ToolExecution) => tool.summary || tool.toolName
 
 const hasFailed = (tool: ToolExecution) => tool.status === 'error'
 
-/** Agents change a file passage by passage: a dozen lines would all name the same file. */
-const repeats = (tool: ToolExecution, before?: ToolExecution) =>
-  tool.toolName === 'vault.edit' &&
-  tool.status === 'success' &&
-  !tool.structuredPaths?.length &&
-  before?.toolName === tool.toolName &&
-  before.status === tool.status &&
-  before.summary === tool.summary
-
 function titleOf(t: Translate, executions: ToolExecution[]): string {
   const [only, ...others] = executions
   if (only && others.length === 0) return nameOf(only)
@@ -56,7 +47,6 @@ export function ToolExecutionBlock({
   const [isExpanded, setIsExpanded] = useState(true)
   if (executions.length === 0) return null
 
-  const listed = executions.filter((tool, index) => !repeats(tool, executions[index - 1]))
   const images = executions.flatMap((tool) => tool.images ?? [])
   const title = (
     <>
@@ -86,7 +76,7 @@ export function ToolExecutionBlock({
       )}
       {hasMore && isExpanded && (
         <ul className="m-tools-list">
-          {listed.map((tool, index) => (
+          {executions.map((tool, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: two calls of one tool may share an id
             <li key={index} className={`m-tool is-${tool.status}`}>
               {executions.length > 1 && (
