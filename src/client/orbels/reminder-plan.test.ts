@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { TimerListEntry, TimerSchedule } from '@/api/orbels/cloud-timers'
 import type { ToolExecution } from '@/foundation/records/chat-records'
-import { getHost, type PlannedNotification, setHost } from '@/platform/host'
+import { getHost, type Notifications, setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { replacePlatform } from '@/platform/platform-name'
 import { changesReminders, ReminderPlan } from './reminder-plan'
@@ -27,7 +27,7 @@ let turn: (isActive: boolean) => void
 afterEach(() => replacePlatform('web'))
 
 function phone(isAllowed = true) {
-  const plan = vi.fn(async () => {})
+  const plan = vi.fn<Notifications['plan']>(async () => {})
   const { notifications, app } = createMemoryHost()
   app.onActiveChange = (listener) => {
     turn = listener
@@ -59,11 +59,22 @@ test('what comes again after some time is planned often, and never in place of a
   const plan = phone()
   const water = timer({ type: 'interval', everyMinutes: 90 }, { id: 'water', name: 'Water' })
   await new ReminderPlan().follow([water, timer({ type: 'daily' })], 'en')
-  const planned = vi.mocked<(_: PlannedNotification[]) => unknown>(plan).mock.calls[0]![0]
+  const planned = plan.mock.calls[0]![0]
   const later = { at: new Date(next.getTime() + 90 * 60_000) }
   expect(planned).toHaveLength(60)
   expect(planned.slice(0, 3)).toMatchObject([{ body: 'Water' }, { body: 'Tea' }, { time: later }])
   expect(new Set(planned.map(({ id }) => id)).size).toBe(60)
+})
+
+test('of more reminders than an iPhone keeps, it knows those that come first', async () => {
+  const plan = phone()
+  const birthdays = Array.from({ length: 70 }, (_, id) =>
+    timer({ type: 'once' }, { id: `${id}`, name: 'Birthday', nextRunAt: '2999-05-01T09:00:00Z' }),
+  )
+  await new ReminderPlan().follow([...birthdays, timer({ type: 'once' })], 'en')
+  const planned = plan.mock.calls[0]![0]
+  expect(planned).toHaveLength(60)
+  expect(planned[0]).toMatchObject({ body: 'Tea' })
 })
 
 test('only a changed list is planned anew, without what is paused or over', async () => {

@@ -33,8 +33,10 @@ export class ReminderPlan {
 
   async follow(timers: TimerListEntry[], locale: 'en' | 'zh'): Promise<void> {
     const title = locale === 'zh' ? '提醒' : 'Reminder'
-    const plans = timers.map((timer) => notificationsOf(timer, title))
-    // The next time of each reminder goes before what follows after it.
+    const plans = timers
+      .toSorted((a, b) => (a.nextRunAt ?? '').localeCompare(b.nextRunAt ?? ''))
+      .map((timer) => notificationsOf(timer, title))
+    // The next time of each reminder goes before what follows after it, and the soonest before the others.
     const inOrder = Array.from({ length: MAX_PLANNED }, (_, run) => plans.map((plan) => plan[run]))
     this.coming = inOrder.flat().filter((planned) => planned !== undefined)
     if (this.coming.length > 0 && !(await this.isAllowed())) this.coming = []
