@@ -66,6 +66,17 @@ test('what comes again after some time is planned often, and never in place of a
   expect(new Set(planned.map(({ id }) => id)).size).toBe(60)
 })
 
+test('what comes on the last day of each month is planned for a year', async () => {
+  const plan = phone()
+  const nextRunAt = new Date(2999, 0, 31, 9).toISOString()
+  await new ReminderPlan().follow([timer({ type: 'monthly', dayOfMonth: 31 }, { nextRunAt })], 'en')
+  const planned = plan.mock.calls[0]![0]
+  expect(planned).toHaveLength(12)
+  expect(planned.slice(0, 4).map(({ time }) => time)).toEqual(
+    [31, 28, 31, 30].map((day, month) => ({ at: new Date(2999, month, day, 9) })),
+  )
+})
+
 test('of more reminders than an iPhone keeps, it knows those that come first', async () => {
   const plan = phone()
   const birthdays = Array.from({ length: 70 }, (_, id) =>

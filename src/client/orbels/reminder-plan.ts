@@ -101,9 +101,12 @@ function timesOf({ schedule }: TimerListEntry, next: Date): NotificationTime[] {
       return [{ on }]
     case 'weekly':
       return [{ on: { ...on, weekday: next.getDay() + 1 } }]
-    case 'monthly':
+    case 'monthly': {
+      if (dayOfMonth <= 28) return [{ on: { ...on, day: next.getDate() } }]
       // Not each month has the last days.
-      return [dayOfMonth > 28 ? { at: next } : { on: { ...on, day: next.getDate() } }]
+      const later = Array.from({ length: 11 }, (_, run) => monthsAfter(next, run + 1, dayOfMonth))
+      return [next, ...later].map((at) => ({ at }))
+    }
     case 'interval':
       return Array.from({ length: everyMinutes ? MAX_PLANNED : 1 }, (_, run) => ({
         at: new Date(next.getTime() + run * (everyMinutes ?? 0) * 60_000),
@@ -111,4 +114,12 @@ function timesOf({ schedule }: TimerListEntry, next: Date): NotificationTime[] {
     default:
       return [{ at: next }]
   }
+}
+
+/** On that day of the month, or on the last one of a shorter month. */
+function monthsAfter(time: Date, months: number, day: number): Date {
+  const later = new Date(time)
+  later.setMonth(time.getMonth() + months + 1, 0)
+  later.setDate(Math.min(day, later.getDate()))
+  return later
 }
