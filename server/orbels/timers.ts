@@ -118,11 +118,12 @@ export class Timers {
     parameters: parameterSchema({ id: { type: 'string', description: 'Or its name' } }),
     run: ({ id }, { account, chat = { accountId: account.id } }) => {
       const orbel = this.orbels.keeperOf(chat)
-      const timers = orbel ? this.recordOf(account, orbel).value : []
+      if (!orbel) throw new Error(WITHOUT_BUTLER)
+      const timers = this.recordOf(account, orbel).value
       // Agents on a device don't read the ids. Of two with one name, the new one has been set before.
       const isNamed = ({ enabled, name }: TimerRecord) => enabled && name === id
       const timer = timers.find((known) => known.id === id) ?? timers.find(isNamed)
-      if (!orbel || !timer) throw new Error(`There is no such reminder. ${this.promptFor(chat)}`)
+      if (!timer) throw new Error(`There is no such reminder. ${this.promptFor(chat)}`)
       this.remove(account, orbel, timer.id)
       return { text: `Took back "${timer.name}"`, summary: `− ${timer.name}` }
     },

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import type { JsonObject } from '@/foundation/values/json-values'
 import { systemPrompt } from '../agent/system-prompt'
 import type { Chat } from '../chats/record'
 import { createCore } from '../core/create-core'
@@ -26,15 +27,15 @@ test('until a new account has its butler, agents tell where reminders and memory
 
   const where = '"Enable Orbel" (启用奥贝)'
   const isTold = (known: Chat) => systemPrompt(known, core).includes(where)
-  const remind = async () =>
+  const use = async (tool: string, args: JsonObject) =>
     core.deviceTools
-      .find(({ name }) => name === 'reminder.set')
-      ?.run(
-        { name: 'Tea', text: 'Tea', schedule: { type: 'daily', timeOfDay: '17:00' } },
-        { account, signal: new AbortController().signal },
-      )
+      .find(({ name }) => name === tool)
+      ?.run(args, { account, signal: new AbortController().signal })
+  const schedule = { type: 'daily', timeOfDay: '17:00' }
+  const remind = () => use('reminder.set', { name: 'Tea', text: 'Tea', schedule })
   expect([chat, fork].map(isTold)).toEqual([true, false])
   await expect(remind()).rejects.toThrow(where)
+  await expect(use('reminder.delete', { id: 'Tea' })).rejects.toThrow(where)
 
   new OrbelStore(core).createButler(account)
   expect(isTold(chat)).toBe(false)
