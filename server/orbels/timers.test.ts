@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { createCloudSession, getCloudSession } from '@/api/chat/cloud-sessions'
 import { submitCloudTurn } from '@/api/chat/cloud-turns'
 import { createImConnectorsFacade } from '@/api/connectors/im-connectors'
@@ -105,6 +105,27 @@ test('a reminder goes by the clock of the phone that asked for it, not of an app
   await followTurn(device, turnId)
   const timer = (await fetchCloudTimers(device)).find(({ name }) => name === 'Pill')
   expect(timer?.timezone).toBe(localTimeZone())
+})
+
+test('in the hour that clocks repeat, a reminder comes when it is due', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2030-11-03T05:45:00Z') })
+  onTestFinished(() => void vi.useRealTimers())
+  const { device } = await signInWithEndpoint()
+  const runAt = '2030-11-03T02:15:00-04:00'
+  const params = {
+    name: 'reminder.set',
+    arguments: { name: 'Milk', text: 'Milk', schedule: { type: 'once', runAt } },
+  }
+  await fetch(`${device.webUrl}/api/mcp`, {
+    method: 'POST',
+    headers: {
+      authorization: `Bearer ${device.accessToken}`,
+      'x-orbel-timezone': 'America/New_York',
+    },
+    body: JSON.stringify({ id: 1, method: 'tools/call', params }),
+  })
+  const milk = (await fetchCloudTimers(device)).find(({ name }) => name === 'Milk')
+  expect(milk?.nextRunAt).toBe('2030-11-03T06:15:00.000Z')
 })
 
 test('the butler sets a reminder in any chat, takes it back for another one, and knows the list', async () => {

@@ -174,14 +174,17 @@ export class Timers {
         )
       }
       const zone = zoneOf(account)
-      const next = nextRunOf(schedule, new Date(), zone)
+      const now = new Date()
+      const next = nextRunOf(schedule, now, zone)
       if (!next) {
         throw new Error('The schedule needs "everyMinutes", or an ISO time that is still to come.')
       }
       const { local, offset } = zonedIsoTime(next, zone)
-      // The user reads it in the list of reminders.
-      if (schedule.type === 'once' && next.getTime() % 60_000 === 0) {
-        schedule.runAt = local.slice(0, 16).replace('T', ' ')
+      if (schedule.type === 'once') {
+        // The user reads it in the list of reminders. Of an hour that clocks repeat, it means the first.
+        const runAt = local.slice(0, 16).replace('T', ' ')
+        const isSame = nextRunOf({ type: 'once', runAt }, now, zone)?.getTime() === next.getTime()
+        if (isSame) schedule.runAt = runAt
       }
       const timer = this.add(account, orbel, {
         name: requiredText(args, 'name'),
