@@ -141,7 +141,7 @@ export class Timers {
         task: {
           type: 'string',
           description:
-            'Only for what you have to work out then, such as a summary of the day: your instructions, complete in themselves. You have your tools then, and read your own chat with the user. They get your answer, or the text should that fail.',
+            'Only for what you have to work out then, such as a summary of the day: your instructions, complete in themselves, as you may not see this chat then. You have your tools, and can search the chats. The user gets your answer, or the text should that fail.',
         },
         schedule: {
           type: 'object',
