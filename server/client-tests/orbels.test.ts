@@ -77,7 +77,7 @@ async function startOnPhone() {
 }
 
 test.each([true, false])(
-  'a phone knows at once of a reminder that an agent sets, in the cloud: %s',
+  'a phone knows at once of a reminder that an agent sets, until its user signs out, in the cloud: %s',
   async (cloudChat) => {
     const { plan } = await startOnPhone()
     await signIn(client, server)
@@ -93,6 +93,8 @@ test.each([true, false])(
     await client.sendChat({ sessionId, content: 'Thanks' })
     await isOver()
     expect(lists.mock.calls.filter(([url]) => String(url).endsWith('/timers'))).toEqual([])
+    await client.logout()
+    await expect.poll(() => plan.mock.lastCall).toEqual([[]])
   },
 )
 
