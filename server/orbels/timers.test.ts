@@ -179,6 +179,14 @@ test('a reminder rests, goes on and goes', async () => {
   expect((await fetchCloudTimers(phone)).map((left) => left.id)).not.toContain(id)
 })
 
+test('a phone can read how often a reminder comes, though the model wrote the number as text', async () => {
+  const schedule = { type: 'interval', everyMinutes: '60' }
+  const params = { name: 'reminder.set', arguments: { name: 'Water', text: 'Water', schedule } }
+  await phone.send('POST', '/api/mcp', { id: 1, method: 'tools/call', params })
+  const water = (await fetchCloudTimers(phone)).find(({ name }) => name === 'Water')
+  expect(water?.schedule.everyMinutes).toBe(60)
+})
+
 test('of the reminders that are over, only the newest are kept', async () => {
   const remind = (name: string, schedule: TimerSchedule) => {
     const params = { name: 'reminder.set', arguments: { name, text: name, schedule } }

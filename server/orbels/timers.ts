@@ -7,7 +7,12 @@ import {
 } from '@/api/orbels/cloud-timers'
 import { timeNowResult } from '@/foundation/models/time-for-model'
 import { localTimeZone, zonedIsoTime } from '@/foundation/time/zoned-time'
-import { asPlainObject, nonEmptyTrimmed, oneOf } from '@/foundation/values/json-values'
+import {
+  asPlainObject,
+  type JsonObject,
+  nonEmptyTrimmed,
+  oneOf,
+} from '@/foundation/values/json-values'
 import { zoneOf } from '../account/account-time'
 import type { Account } from '../account/accounts'
 import { type AgentTool, parameterSchema, type ToolContext } from '../agent/agent-tool'
@@ -165,7 +170,7 @@ export class Timers {
       if (!oneOf(given?.type, ['once', 'daily', 'weekly', 'monthly', 'interval'])) {
         throw new Error('The schedule needs a type.')
       }
-      const schedule = given as unknown as TimerSchedule
+      const schedule = withNumbers(given) as unknown as TimerSchedule
       const task = nonEmptyTrimmed(args.task)
       // It would be done with all that the home chat may do, which a messenger and a local chat may not.
       if (task && (!chat || chat.lane)) {
@@ -224,6 +229,15 @@ export class Timers {
     return this.core.state.record<StoredTimer[]>(name, () => [])
   }
 }
+
+/** Some models write numbers as texts, which devices pass over: "every 60 minutes" would ring there once. */
+const withNumbers = (schedule: JsonObject = {}): JsonObject =>
+  Object.fromEntries(
+    Object.entries(schedule).map(([name, value]) => [
+      name,
+      typeof value === 'string' && /^\d+$/.test(value) ? Number(value) : value,
+    ]),
+  )
 
 /**
  * What a model wrote is left out but for the name, which the user sees as well: a page that it had read may
