@@ -76,6 +76,23 @@ async function startOnPhone() {
   return { plan, putAway }
 }
 
+test('a phone that is put away as its connection breaks has the reminders of a moment ago', async () => {
+  const { plan } = await startOnPhone()
+  // Or the app itself would ask for the list, too.
+  replacePlatform('web')
+  await signIn(client, server)
+  const { fetch } = globalThis
+  let lists = 0
+  const requests = vi.spyOn(globalThis, 'fetch').mockImplementation((url, init) => {
+    if (String(url).endsWith('/timers') && ++lists > 1) return Promise.reject(new Error('Offline'))
+    return fetch(url, init)
+  })
+  onTestFinished(() => requests.mockRestore())
+  await Promise.allSettled([client.listCloudTimers(), client.listCloudTimers()])
+  expect(lists).toBe(2)
+  await expect.poll(() => plan.mock.lastCall).toEqual([expect.arrayContaining([expect.anything()])])
+})
+
 test.each([true, false])(
   'a phone knows at once of a reminder that an agent sets, until its user signs out, in the cloud: %s',
   async (cloudChat) => {

@@ -53,7 +53,8 @@ export function cloudOrbelMembers(account: Account, appearance: Appearance, rost
   /** The server names its own orbels in the language of the app. */
   const inLocale = () => ({ locale: appearance.locale() })
   const plan = new ReminderPlan()
-  let timerLists = 0
+  let askedLists = 0
+  let plannedList = 0
   account.onChange(() => {
     if (!account.cloudAuth()) void plan.follow([], appearance.locale())
   })
@@ -110,11 +111,13 @@ export function cloudOrbelMembers(account: Account, appearance: Appearance, rost
     updateCloudButlerSettings: forAccount(patchButlerSettings),
 
     listCloudTimers: forAccount(async (auth) => {
-      const number = ++timerLists
+      const number = ++askedLists
       const timers = await fetchCloudTimers(auth)
       // An older list that comes late would bring back what is gone.
-      const isNewest = number === timerLists && account.isSignedInWith(auth)
-      if (isNewest) void plan.follow(timers, appearance.locale())
+      if (number > plannedList && account.isSignedInWith(auth)) {
+        plannedList = number
+        void plan.follow(timers, appearance.locale())
+      }
       return timers
     }),
     setCloudTimerEnabled: forAccount(patchCloudTimer),
