@@ -65,7 +65,8 @@ test('a turn that is cut off amid its tools leaves a reply that can go on, told 
   expect(chat.messages).toMatchObject([
     {
       turnOutcome: 'stopped',
-      finishTime: chat.updatedAt,
+      // It would count as stopped by the user.
+      finishTime: undefined,
       toolExecutions: [{ status: 'error', error: 'The app was left.' }],
     },
   ])

@@ -231,9 +231,14 @@ export class RunningTurns {
       (message) => message.role === 'assistant' && !message.turnOutcome,
     )
     if (!chat || !reply) return false
+    const turnOutcome = outcomeOfCutOff(reply, outcome)
     this.chats.change(chat, () => {
-      endReply(chat, reply, outcomeOfCutOff(reply, outcome), toolError)
+      endReply(chat, reply, turnOutcome, toolError)
     })
+    // With the time of its end, its agent would read that the user stopped it.
+    if (turnOutcome !== outcome) {
+      this.chats.changeMessage(chatId, reply.id, { finishTime: undefined })
+    }
     this.tell({ type: 'stopped', sessionId: chatId, messageId: reply.id })
     return true
   }

@@ -67,13 +67,18 @@ test('a reply that was cut off is continued with all that its tools found', () =
   expect(results?.content).toContain(GO_ON)
 })
 
-test('what the user stopped before its first word is no open question, unlike what the app’s end cut off', () => {
-  const cutOff = { ...say('assistant', '<think>Hm</think>'), turnOutcome: 'stopped' as const }
+test('what the user stopped is no open order, unlike what the app’s end cut off', () => {
   const replay = (reply: ChatMessage) =>
-    formatReplayMessages([say('user', 'A story'), reply, say('user', 'A quiz')])
-  const stopped = { ...cutOff, finishTime: '2026-01-01' }
-  expect(replay(stopped).map(({ content }) => content)).toEqual(['A story', STOPPED, 'A quiz'])
-  expect(replay(cutOff).map(({ content }) => content)).toEqual(['A story', 'A quiz'])
+    formatReplayMessages([say('user', 'A story'), reply, say('user', 'A quiz')])[1]?.content
+  const stopped = { turnOutcome: 'stopped' as const, finishTime: '2026-01-01' }
+  const unsaid = say('assistant', '<think>Hm</think>')
+  const begun = say('assistant', 'I look', [tool('t1', {})])
+  expect(replay({ ...unsaid, ...stopped })).toBe(STOPPED)
+  // The user may still have it go on.
+  expect(replay({ ...begun, ...stopped })).toMatch(/^I look.+The whole file.+stopped me/s)
+  for (const reply of [unsaid, begun]) {
+    expect(replay({ ...reply, turnOutcome: 'stopped' })).not.toContain(STOPPED)
+  }
 })
 
 test('the text that a tool replaced or deleted never reaches the model', () => {

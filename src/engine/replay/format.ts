@@ -6,8 +6,8 @@ import { displayContentForRole } from '../reply/thinking-text'
 /** What a model is asked for when its reply broke off. */
 export const GO_ON = 'Go on exactly where your last message breaks off, and repeat nothing of it.'
 
-/** Without it, a reply that the user stopped before its first word would come with their next message. */
-export const STOPPED = '[The user stopped me here. I do this only if they still want it.]'
+/** Ends a reply that the user stopped: without it, the rest of it would come with their next message. */
+export const STOPPED = '[The user stopped me here. I go on with this only if they still want it.]'
 
 /** Marks the message in which a reply that goes on gets what its tools gave. */
 export const RESULTS_ORIGIN = 'tool-results'
@@ -43,17 +43,18 @@ export function formatReplayMessages(messages: readonly ChatMessage[]): ChatMess
         role === 'assistant' && !toolCalls?.length ? toolResultBlocks(toolExecutions, isCutOff) : ''
       // What the app's end cut off counts as stopped, too, but has no time of its end.
       const isStopped = message.turnOutcome === 'stopped' && message.finishTime
-      const isStoppedUnsaid = isStopped && !said.trim() && !results
-      const content = isStoppedUnsaid && message !== last ? STOPPED : said
-      if (!results) return [{ ...message, content }]
-      if (message !== last) return [{ ...message, content: `${content}\n\n${results}`.trim() }]
+      if (message !== last) {
+        const parts = [said.trim() && said, results, isStopped && STOPPED]
+        return [{ ...message, content: parts.filter(Boolean).join('\n\n') }]
+      }
+      if (!results) return [{ ...message, content: said }]
       return [
-        { ...message, content },
+        { ...message, content: said },
         {
           id: crypto.randomUUID(),
           role: 'user',
           origin: RESULTS_ORIGIN,
-          content: content.trim() ? `${results}\n\n${GO_ON}` : results,
+          content: said.trim() ? `${results}\n\n${GO_ON}` : results,
           createdAt: message.createdAt,
         },
       ]
