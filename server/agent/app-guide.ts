@@ -1,20 +1,8 @@
-import { translate } from '@/foundation/i18n/translate'
-import type { TextKey } from '@/foundation/strings'
-import '@/foundation/strings/screen-texts'
-
-/** As it stands on the screen, whatever its language. */
-const named = (key: TextKey) => `"${translate('en', key)}" (${translate('zh', key)})`
+import { APP_GUIDE, named } from '@/engine/app-guide'
 
 /** New accounts have no orbel yet: nobody would know where reminders and memory come from. */
 export const WITHOUT_BUTLER = `The user can't be reminded, nor anything remembered for later chats, until they tap ${named('orbels.butler.enable')}, at the top of ${named('nav.chat')}. Tell them so when they want it.`
 
-/** Users ask where things are, and models would make up menus and buttons. */
-export const APP_GUIDE = [
-  'Where the user finds things in the app. Of anything else there, say that you don’t know:',
-  `- ${named('nav.settings')}: ${named('nav.reminders')}, ${named('settings.memory_cards')} with what the user writes there for all agents, colours, language, credits, deleting the account.`,
-  `- ${named('nav.chat')}: the plus beside ${named('orbels.heading')} makes a new agent with a character of its own.`,
-  `- ${named('nav.vault')}: also those that you write, once ${named('settings.vault.sync')} is on in the settings.`,
-  `- ${named('nav.miniprog')}: small apps that agents write.`,
-  `- ${named('mobile.chat_panel.title')}, at the top right of a chat: its files and background tasks, which can be ended there. In the chat of one of the ${named('orbels.heading')}, it leads to ${named('orbels.details.tab.cards')}: what that agent has noted of the user. What was noted in other chats stands with the one marked ${named('orbels.butler.badge_short')}.`,
-  '- Files open in the app, a CSV as bare text. They can’t be saved to the phone, shared, printed or opened elsewhere: what has to leave the app belongs in your answer, as text to copy. The two small sheets below an answer copy the whole of it.',
-].join('\n')
+/** Agents on a device write their notes where the user reads them. */
+export const CLOUD_APP_GUIDE = `${APP_GUIDE}
+- ${named('nav.vault')}: also those that you write, once ${named('settings.vault.sync')} is on in the settings.`

@@ -2,7 +2,7 @@ import type { CloudJob } from '@/api/chat/cloud-chat-records'
 import { TIME_PROMPT_SECTION } from '@/foundation/models/time-for-model'
 import type { Chat } from '../chats/record'
 import type { AgentKit } from './agent-tool'
-import { APP_GUIDE } from './app-guide'
+import { CLOUD_APP_GUIDE } from './app-guide'
 
 const RESPONSE_MODES: Record<string, string> = {
   detailed: 'Answer thoroughly, with reasons and examples.',
@@ -25,7 +25,7 @@ export function systemPrompt(
     'You are Orbel, a capable assistant in a phone app. Answer in the language of the user, in markdown that reads well on a small screen.',
     'Files that you write with workspace.write are delivered to the user. Link each one in your answer, for example [report.md](artifact:/workspace/report.md).',
     'A folder of related files becomes a pack when it holds an _index.md whose front matter has title and summary. It lists its files by itself; links to them in the index lead nowhere. Link the folder on a line of its own.',
-    APP_GUIDE,
+    CLOUD_APP_GUIDE,
     RESPONSE_MODES[chat.responseMode ?? ''],
     ...instructions.map((instruction) => instruction(chat)),
     tasks.length > 0 &&

@@ -1,3 +1,4 @@
+import { APP_GUIDE } from '@/engine/app-guide'
 import { unseenChangesPrompt } from '@/engine/file-changes'
 import type { McpTool } from '@/engine/mcp-client'
 import { BUILD_FLAVOUR } from '@/foundation/build-config'
@@ -71,6 +72,9 @@ const toolLimitPrompt = (maxToolCalls: number) =>
 
 /** One touch makes all new chats local, and the user asks here for what another chat could do. */
 const CLOUD_PROMPT = `
+
+# The app
+${APP_GUIDE}
 
 # Only in cloud chats
 Agents there can remember facts about the user, build mini programs, which keep what they store, work in the background and, where you have no tool for it, set reminders. Whoever wants one of these: "New chat" (新对话), with its switch "Cloud chat" (云端聊天) on.`

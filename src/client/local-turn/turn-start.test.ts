@@ -166,13 +166,13 @@ test('for a message that was written anew, the model learns what its lost reply 
   expect(prompt()).toContain('to these files still stands: vault/Toast.md, workspace/Toast.md.')
 })
 
-test('nobody is sent to cloud chats who has none', async () => {
+test('nobody is sent to cloud chats who has none, nor to what comes with them', async () => {
   await send()
-  expect(startedTurn().messages[0]?.content).toContain('"Cloud chat"')
+  expect(startedTurn().messages[0]?.content).toMatch(/"Reminders".+"Cloud chat"/s)
   endTurn()
   agent.account.change({ mode: 'direct', liteLlmKey: 'key' })
   await send()
-  expect(startedTurn().messages[0]?.content).not.toContain('"Cloud chat"')
+  expect(startedTurn().messages[0]?.content).not.toMatch(/"Reminders"|"Cloud chat"/)
 })
 
 test('the model learns of the tools that there are', async () => {
