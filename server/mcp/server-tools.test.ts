@@ -71,7 +71,10 @@ test('a local chat can set a reminder, but plan no work, and takes it back by it
     content: [{ text: expect.stringContaining('only a text') }],
   })
   await client.callTool('reminder.set', stamps('08:00'))
-  await client.callTool('reminder.set', stamps('09:30'))
+  // The user may have corrected their message since the first one.
+  expect(await client.callTool('reminder.set', stamps('09:30'))).toMatchObject({
+    content: [{ text: expect.stringMatching(/- Stamps, daily, .*T08:00/) }],
+  })
   await client.callTool('reminder.delete', { id: 'Stamps' })
   expect(await times()).toEqual(['09:30'])
   expect(await client.callTool('reminder.delete', { id: 'Bread' })).toMatchObject({

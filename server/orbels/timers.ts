@@ -197,8 +197,11 @@ export class Timers {
         task,
         schedule,
       })
-      // Models tell the user the time as they read it here.
-      return { text: `Set; next at ${local}${offset} (id ${timer.id})`, summary: timer.name }
+      // On a device, agents don't read the list before.
+      const listed = chat ? '' : `\n${this.promptFor({ accountId: account.id })}`
+      // Models tell the user the time as they read it here. Who corrects a message may mean only the new one.
+      const text = `Set; next at ${local}${offset} (id ${timer.id}). If an earlier one is for the same thing, ask the user whether it stays.${listed}`
+      return { text, summary: timer.name }
     },
   }
 
