@@ -21,7 +21,10 @@ export const cardTool = (cards: CardStore, orbels: OrbelStore): AgentTool => ({
   },
   run(args, { account, chat }) {
     const sessionId = chat.id
-    const item = cards.all(account).find(({ id }) => id === args.id)
+    // Models copy it as they read it: "card 7".
+    const cardId = asText(args.id)?.replace(/^card /, '')
+    const item = cards.all(account).find(({ id }) => id === cardId)
+    if (cardId && !item) throw new Error('There is no such card. For a new one, leave out the id.')
     if (item?.lockedByUser) throw new Error('The user edited this card: it stays as it is.')
     if (item && !args.content) {
       cards.remove(account, item, { action: 'retract', sessionId })

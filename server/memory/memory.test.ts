@@ -20,6 +20,7 @@ import {
 import { fetchAllCloudOrbels, patchCloudOrbel, postCloudOrbel } from '@/api/orbels/cloud-orbels'
 import { cardPrompt } from '@/engine/card-prompt'
 import { converse, followTurn, signInWithEndpoint } from '../chats/test-device'
+import { calling } from '../model/test-endpoint'
 import { signInTo, startTestServer } from '../test-server'
 
 const server = await startTestServer()
@@ -130,7 +131,13 @@ test('agents know the cards that are for them', async () => {
   await converse(device, 'Hello')
   expect(told()).toEqual(['aboutMe', 'shared'])
   // "Forget that" may be said to any of them.
-  expect(endpoint.requests.at(-1)?.messages[0]?.content).toMatch(`${cards.shared} (card `)
+  const prompt = String(endpoint.requests.at(-1)?.messages[0]?.content)
+  const id = prompt.split(`${cards.shared} (`)[1]?.split(')')[0]
+  expect(id).toMatch(/^card /)
+  const content = `${cards.shared}, 不吃葱`
+  endpoint.answers.push(calling(['memory_card_edit', { id, content }]))
+  await converse(device, 'Nor leek')
+  expect(endpoint.requests.at(-1)?.messages.at(-1)?.content).toBe(`Saved ${id}`)
   await patchCloudOrbel(device, ada!.id, { peerSharingMode: 'own' })
   await say(ada!.homeSessionId, 'Hello', device)
   expect(told()).toEqual(['aboutMe', 'private', 'agreed'])
