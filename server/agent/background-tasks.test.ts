@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { CloudAgentActivity } from '@/api/chat/cloud-chat-records'
 import { postCloudOrbel } from '@/api/orbels/cloud-orbels'
-import { calling, startTestEndpoint, streamed } from '../model/test-endpoint'
+import { calling, inAMoment, startTestEndpoint, streamed } from '../model/test-endpoint'
 import { kill, startServerProcess } from '../test-process'
 import { signInTo } from '../test-server'
 
@@ -103,8 +103,7 @@ test('what waits for the user stays in sight, however often a reminder has worke
   const { endpoint, job, startTask } = await openChat()
   await startTask(writePack)
   await expect.poll(job).toMatchObject({ status: 'review' })
-  const schedule = { type: 'once', runAt: new Date(Date.now() + 2000).toISOString() }
-  const news = { name: 'News', text: 'News', task: 'Sum up the news', schedule }
+  const news = { name: 'News', text: 'News', task: 'Sum up the news', schedule: inAMoment }
   const isDone = () =>
     endpoint.requests.filter(({ messages }) =>
       /Sum up the news/.test(String(messages.at(-1)?.content)),

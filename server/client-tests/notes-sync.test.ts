@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import type { SyncManager } from '@/vault/sync/manager'
-import { calling, startTestEndpoint, streamed } from '../model/test-endpoint'
+import { calling, inAMoment, startTestEndpoint, streamed } from '../model/test-endpoint'
 import { startSyncDevice } from '../sync/test-device'
 import { signIn, startTestClient } from '../test-client'
 import { startTestServer } from '../test-server'
@@ -74,9 +74,8 @@ it('so is one that it has written for a reminder', async () => {
   const { client, ask, isHere } = await startClient(theirs)
   const { session } = await client.ensureCloudButler()
   client.setFocusedCloudSessionId(session.id)
-  const schedule = { type: 'once', runAt: new Date(Date.now() + 2000).toISOString() }
   endpoint.answers.push(
-    calling(['reminder_set', { name: 'Tea', text: 'Tea', task: 'Note it', schedule }]),
+    calling(['reminder_set', { name: 'Tea', text: 'Tea', task: 'Note it', schedule: inAMoment }]),
     streamed([{ content: 'I will.' }]),
     calling(['vault_write', { path: 'Inbox/Tea.md', content: 'Tea' }]),
     streamed([{ content: 'Noted.' }]),

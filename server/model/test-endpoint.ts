@@ -42,15 +42,25 @@ export function streamed(
   }
 }
 
-/** An answer that calls tools, each with its arguments. */
+/** An answer that calls tools, each with its arguments as they are then. */
 export function calling(...calls: [name: string, args: object][]): EndpointAnswer {
-  const tool_calls = calls.map(([name, args], index) => ({
-    index,
-    id: randomUUID(),
-    type: 'function',
-    function: { name, arguments: JSON.stringify(args) },
-  }))
-  return streamed([{ tool_calls }], { finish: 'tool_calls' })
+  return (response) => {
+    const tool_calls = calls.map(([name, args], index) => ({
+      index,
+      id: randomUUID(),
+      type: 'function',
+      function: { name, arguments: JSON.stringify(args) },
+    }))
+    return streamed([{ tool_calls }], { finish: 'tool_calls' })(response)
+  }
+}
+
+/** For a reminder. Until the model sets it, a busy machine may take long. */
+export const inAMoment = {
+  type: 'once',
+  get runAt() {
+    return new Date(Date.now() + 1500).toISOString()
+  },
 }
 
 export const answered = (body: string, type = 'application/json') => refused(200, body, type)
