@@ -2,7 +2,7 @@ import type { TurnEventFields } from '@/api/turn-events/turn-events'
 import type { ToolOutcome } from '@/engine/turn/turn-host'
 import type { JsonObject } from '@/foundation/values/json-values'
 import type { Account } from '../account/accounts'
-import type { Chat } from '../chats/record'
+import type { BackgroundTask, Chat } from '../chats/record'
 import type { Turn } from './turn'
 
 export interface ToolContext {
@@ -11,7 +11,7 @@ export interface ToolContext {
   /** The reply that the tool was called in; background tasks have none. */
   turn?: Turn
   /** The background task that it was called in. */
-  taskId?: string
+  task?: BackgroundTask
   /** For what the agent does beside its answer, such as delivering a file. */
   tell(event: TurnEventFields): void
   signal: AbortSignal

@@ -201,7 +201,7 @@ export class BackgroundTasks {
         ),
       ],
       tools: toolsFor(chat, this.core).filter((tool) => tool !== this.tool),
-      context: { account, chat, taskId: task.id, tell: progress.follow, signal: run.abort.signal },
+      context: { account, chat, task, tell: progress.follow, signal: run.abort.signal },
       ids: { turnId: task.id, streamId: task.id, sessionId: chat.id, messageId: '' },
       // Nobody reads along: only what it says last is the result.
       narrationPolicy: 'discard',

@@ -31,9 +31,9 @@ export class UndoLog {
     this.state.record(`${accountId}/undo`, (): { changes: FileChange[] } => ({ changes: [] }))
 
   /** Comes before the change itself: where the disk has no room for the earlier text, neither is made. */
-  add({ chat, turn, taskId = '' }: ToolContext, change: Change): void {
+  add({ chat, turn, task }: ToolContext, change: Change): void {
     // In a quick chat, a reply has several messages; what it answers is one.
-    const by = { sessionId: chat.id, replyId: turn?.userMessage.id ?? taskId }
+    const by = { sessionId: chat.id, replyId: turn?.userMessage.id ?? task?.id ?? '' }
     const { value, saveNow } = this.recordOf(chat.accountId)
     const { changes } = value
     value.changes = withChange(changes, { ...change, ...by })

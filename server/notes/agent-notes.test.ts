@@ -45,8 +45,12 @@ function chatWith(answer: Answer, fields: object = {}) {
     return answer
   }
   /** Without a new text, it restores the note. */
-  const edit = (args: object, turn?: object) => {
-    const context = { chat, turn: turn && { userMessage: {}, ...turn } } as unknown as ToolContext
+  const edit = (args: object, turn?: object, task?: object) => {
+    const context = {
+      chat,
+      task,
+      turn: turn && { userMessage: {}, ...turn },
+    } as unknown as ToolContext
     const target = { path, files, questions: { ask } as Questions, undoLog, context }
     return 'text' in args
       ? changeNote('vault.edit', { ...args }, target)
@@ -82,6 +86,8 @@ test('a "yes" holds for the note in this chat, a "no" for this reply', async () 
   expect(files.readText(path)).toBe(
     `${LIST.replace('eggs', 'rice').replace('bread', 'buns')}- jam\n`,
   )
+  const planned = willing.edit({ passage: 'buns', text: '' }, undefined, { reminder: 'Bake' })
+  await expect(planned).rejects.toThrow('must agree')
   const unwilling = chatWith(chosen('keep'))
   for (const id of ['now', 'now', 'later']) {
     await expect(unwilling.edit({ passage: 'rice', text: '' }, { id })).rejects.toThrow(

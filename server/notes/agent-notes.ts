@@ -131,7 +131,7 @@ export async function changeNote(
   const [from, to] = [withPlainEnds(before), withPlainEnds(after)]
   if (!isOwn && losesWords(from, to)) {
     if (tool === 'vault.write') throw new Error(NOT_YOURS)
-    if (!hasAgreed(path, chat)) {
+    if (!hasAgreed(path, context)) {
       const unanswered = await askToChange(questions, { path, before: from, after: to }, context)
       // Meanwhile, the note may have changed.
       return unanswered ?? changeNote(tool, args, target)
@@ -169,7 +169,7 @@ export async function restoreNote(
   const isOfAgents =
     isOwnText(chat, path, before) || (!undone.step && (anyway !== true || before === undone.after))
   const change = { path, before: withPlainEnds(before), after: withPlainEnds(after) }
-  if (!isOfAgents && losesWords(change.before, change.after) && !hasAgreed(path, chat)) {
+  if (!isOfAgents && losesWords(change.before, change.after) && !hasAgreed(path, context)) {
     const unanswered = await askToChange(questions, change, context)
     if (unanswered) return unanswered
     if (files.readText(path) !== before) throw new Error(CHANGED_MEANWHILE)

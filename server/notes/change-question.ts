@@ -26,8 +26,12 @@ const questionsAbout = (path: string, { messages, noteQuestions = {} }: Chat) =>
     .flatMap(({ interactions = [] }) => interactions)
     .filter(({ id }) => noteQuestions[id] === path)
 
-/** What the user has once agreed to holds for this note in this chat. */
-export const hasAgreed = (path: string, chat: Chat): boolean =>
+/**
+ * What the user has once agreed to holds for this note in this chat. Work for a reminder may have been planned
+ * in another one, by an agent that they refused the change there.
+ */
+export const hasAgreed = (path: string, { chat, task }: ToolContext): boolean =>
+  !task?.reminder &&
   questionsAbout(path, chat)
     .flatMap(({ answers = [] }) => answers)
     .some(({ selectedOptionIds }) => selectedOptionIds.includes(AGREED))
@@ -36,8 +40,9 @@ export const hasAgreed = (path: string, chat: Chat): boolean =>
 export async function askToChange(
   questions: Questions,
   { path, before, after }: { path: string; before: string; after: string },
-  { chat, turn, signal }: ToolContext,
+  context: ToolContext,
 ): Promise<ToolAnswer | undefined> {
+  const { chat, turn, signal } = context
   // In a messenger, nobody sees the question.
   if (!turn || chat.lane) throw new Error(NOBODY_THERE)
   // A "no" is one to all that the reply would change there.
@@ -48,7 +53,7 @@ export async function askToChange(
   const question = questionAbout(path, changedLines(before, after, zh), zh)
   const answer = await questions.ask(turn, [question], signal, id)
   if ('deferred' in answer) return { text: '', error: PUT_OFF, endsTurn: true }
-  if (!hasAgreed(path, chat)) throw new Error(REFUSED)
+  if (!hasAgreed(path, context)) throw new Error(REFUSED)
   return undefined
 }
 

@@ -16,7 +16,7 @@ import {
 } from '@/api/orbels/cloud-timers'
 import { localTimeZone } from '@/foundation/time/zoned-time'
 import { followTurn, signInWithEndpoint } from '../chats/test-device'
-import { calling, refused, streamed } from '../model/test-endpoint'
+import { calling, inAMoment, refused, streamed } from '../model/test-endpoint'
 import { signInTo, startTestServer } from '../test-server'
 import { nextRunOf } from './timer-schedule'
 
@@ -195,7 +195,7 @@ test('of the reminders that are over, only the newest are kept', async () => {
   const numbered = async () =>
     (await fetchCloudTimers(phone)).filter(({ name }) => /^\d+$/.test(name))
   for (let number = 0; number < 25; number++) {
-    const runAt = new Date(Date.now() + 1000).toISOString()
+    const runAt = new Date(Date.now() + 2500).toISOString()
     await remind(`${number}`, { type: 'once', runAt })
   }
   await expect.poll(async () => (await numbered()).some(({ enabled }) => enabled)).toBe(false)
@@ -208,10 +208,9 @@ test('what an orbel is to work out later is told at its time, or else the text',
   const { endpoint, device } = await signInWithEndpoint()
   const { homeSessionId } = await adaOf(device)
   const said = () => saidIn(device, homeSessionId)
-  const schedule = { type: 'once', runAt: new Date(Date.now() + 1500).toISOString() }
   const later = (name: string): [string, object] => [
     'reminder_set',
-    { name, text: `${name}!`, task: `Sum up the ${name}`, schedule },
+    { name, text: `${name}!`, task: `Sum up the ${name}`, schedule: inAMoment },
   ]
   endpoint.answers.push(calling(later('Day'), later('Week'), later('Month')))
   // The user's own reply is still being written then.
@@ -232,15 +231,17 @@ test('what an orbel is to work out later is told at its time, or else the text',
 test('an orbel goes on with a note that it has begun for a reminder', async () => {
   const { endpoint, device } = await signInWithEndpoint()
   const { homeSessionId } = await adaOf(device)
-  const schedule = { type: 'once', runAt: new Date(Date.now() + 1000).toISOString() }
   const lastResult = () => endpoint.requests.at(-1)?.messages.at(-1)?.content
+  const plan = { name: 'Diary', text: 'Write!', task: 'Write my diary', schedule: inAMoment }
   endpoint.answers.push(
-    calling(['reminder_set', { name: 'Diary', text: 'Write!', task: 'Write my diary', schedule }]),
+    calling(['reminder_set', plan]),
     streamed([{ content: 'I will.' }]),
-    calling(['vault_write', { path: 'Diary.md', content: 'Rain' }]),
+    // Work that plans the next would never end.
+    calling(['reminder_set', plan], ['vault_write', { path: 'Diary.md', content: 'Rain' }]),
   )
   await submitCloudTurn(device, homeSessionId, 'Write my diary each day')
   await expect.poll(lastResult).toBe('Added Diary.md.')
+  expect(endpoint.requests.at(-1)?.messages.at(-2)?.content).toContain('only a text')
   await expect.poll(async () => (await saidIn(device, homeSessionId)).at(-1)).toBe('Fine.')
   endpoint.answers.push(calling(['vault_edit', { path: 'Diary.md', passage: 'Rain', text: 'Sun' }]))
   await submitCloudTurn(device, homeSessionId, 'The sun shone')

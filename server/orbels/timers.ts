@@ -37,7 +37,7 @@ type NewTimer = Pick<StoredTimer, 'name' | 'prompt' | 'schedule'> &
   Partial<Pick<StoredTimer, 'enabled' | 'lastRunAt' | 'task'>>
 
 /** Chats on a device are not known here. */
-type TimerCaller = Pick<ToolContext, 'account'> & {
+type TimerCaller = Pick<ToolContext, 'account' | 'task'> & {
   chat?: Pick<Chat, 'accountId' | 'orbelId' | 'lane'>
 }
 
@@ -162,7 +162,7 @@ export class Timers {
         },
       },
     },
-    run: (args, { account, chat }) => {
+    run: (args, { account, chat, task: running }) => {
       const orbel = this.orbels.keeperOf(chat ?? { accountId: account.id })
       if (!orbel) throw new Error(WITHOUT_BUTLER)
       if (!orbel.timersEnabled) throw new Error('This Orbel may not set reminders.')
@@ -172,8 +172,9 @@ export class Timers {
       }
       const schedule = withNumbers(given) as unknown as TimerSchedule
       const task = nonEmptyTrimmed(args.task)
-      // It would be done with all that the home chat may do, which a messenger and a local chat may not.
-      if (task && (!chat || chat.lane)) {
+      // It would be done with all that the home chat may do, which a messenger and a local chat may not. And work
+      // that plans more of its kind, unseen, would never end.
+      if (task && (!chat || chat.lane || running)) {
         throw new Error(
           'Here, only a text can be planned. For more, the user asks in a cloud chat.',
         )
