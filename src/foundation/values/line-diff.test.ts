@@ -16,15 +16,13 @@ test.each([
   expect(signed(before, after)).toEqual(rows)
 })
 
-test('long texts are replaced as a whole from the first change to the last', () => {
-  const lines = (count: number, end: string) => `a\n${'x\n'.repeat(count - 1)}${end}\nb`
-  const types = diffLines(lines(700, 'y'), `a\nz\n${lines(600, 'z').slice(2)}`)
-  expect(types.map(({ type }) => type)).toEqual([
-    'same',
-    ...Array(700).fill('del'),
-    ...Array(601).fill('add'),
-    'same',
-  ])
+test('of a long text that changes at both ends, only these lines do', () => {
+  const days = Array.from({ length: 9000 }, (_, day) => `${day}`)
+  const changed = signed(
+    ['tea', ...days, 'tea'].join('\n'),
+    ['rice', 'milk', ...days, 'rice'].join('\n'),
+  ).filter((row) => row[0] !== ' ')
+  expect(changed).toEqual(['-tea', '+rice', '+milk', '-tea', '+rice'])
 })
 
 test('a line more in a long text is all that is new', () => {

@@ -1,5 +1,6 @@
-/** Beyond so many pairs of lines, all from the first change to the last is shown as replaced. */
+/** Each pair of lines takes time and room: beyond so many, the texts are compared piece by piece. */
 const MAX_CELLS = 400_000
+const LINES_IN_PIECE = 600
 
 export interface DiffRow {
   type: 'same' | 'del' | 'add'
@@ -12,9 +13,10 @@ const rowsOf = (type: DiffRow['type'], lines: string[]) =>
   lines.map((text): DiffRow => ({ type, text }))
 
 /** The fewest lines to delete and to add that turn the old text into the new one. */
-export function diffLines(oldText: string, newText: string): DiffRow[] {
-  const before = linesOf(oldText)
-  const after = linesOf(newText)
+export const diffLines = (oldText: string, newText: string): DiffRow[] =>
+  diffRows(linesOf(oldText), linesOf(newText))
+
+function diffRows(before: string[], after: string[]): DiffRow[] {
   const isSame = (place: number) => before.at(place) === after.at(place)
   // Most changes are small, with the same around them.
   const most = Math.min(before.length, after.length)
@@ -32,10 +34,26 @@ export function diffLines(oldText: string, newText: string): DiffRow[] {
   ]
 }
 
-function changedRows(before: string[], after: string[]): DiffRow[] {
-  if (before.length * after.length > MAX_CELLS) {
-    return [...rowsOf('del', before), ...rowsOf('add', after)]
+function rowsByPiece(before: string[], after: string[]): DiffRow[] {
+  const all: DiffRow[] = []
+  let i = 0
+  let j = 0
+  while (i < before.length || j < after.length) {
+    const rows = diffRows(before.slice(i, i + LINES_IN_PIECE), after.slice(j, j + LINES_IN_PIECE))
+    // What differs at the end of a piece may stand in the next one of the other text.
+    const end = rows.findLastIndex(({ type }) => type === 'same') + 1
+    const sure = end > LINES_IN_PIECE / 2 ? rows.slice(0, end) : rows
+    for (const row of sure) {
+      all.push(row)
+      if (row.type !== 'add') i++
+      if (row.type !== 'del') j++
+    }
   }
+  return all
+}
+
+function changedRows(before: string[], after: string[]): DiffRow[] {
+  if (before.length * after.length > MAX_CELLS) return rowsByPiece(before, after)
 
   const width = after.length + 1
   const common = commonLineCounts(before, after)
