@@ -244,4 +244,8 @@ test('of a long text, the user sees what changes, and how much', async () => {
   files.write(path, Array.from({ length: 99 }, (_, at) => `thing ${at}`).join(', '))
   await edit({ passage: 'thing 50', text: 'tea' }, { id: 'last' }).catch(() => {})
   expect(asked[2]).toMatch(/\n－ thing 50,\n＋ tea,$/)
+  const said = 'and then we went on '.repeat(30)
+  files.write(path, `${said}but never pay Bob ${said}`)
+  await edit({ passage: 'but never pay', text: 'and pay' }, { id: 'spoken' }).catch(() => {})
+  expect(asked[3]).toMatch(/\n－ ⋯.+ but never pay Bob .+⋯\n＋ ⋯.+ and pay Bob .+⋯$/)
 })

@@ -4,6 +4,7 @@ import type { AskUserQuestion } from '@/foundation/records/chat-records'
 import { cutText } from '@/foundation/values/cut-text'
 import { diffLines } from '@/foundation/values/line-diff'
 import { withoutReversing } from '@/foundation/values/reversing-letters'
+import { textChanges } from '@/vault/text/text-changes'
 import type { ToolAnswer, ToolContext } from '../agent/agent-tool'
 import type { Questions } from '../agent/questions'
 import type { Chat } from '../chats/record'
@@ -13,6 +14,8 @@ const AGREED = 'change'
 /** So many lines of a long change are shown at each end, and so many letters of a long line. */
 const LINES_SHOWN = 6
 const LETTERS_SHOWN = 200
+/** So many are surely shown on each side of a change. */
+const LETTERS_AROUND = 80
 
 const NOBODY_THERE =
   'The user must agree to this change, and can do so only in a chat in the app, while you answer them there. Say what you would change.'
@@ -86,7 +89,7 @@ function questionAbout(path: string, lines: string[], zh: boolean): AskUserQuest
 
 /** What goes and what comes. The wide signs begin no list, should the question become a message. */
 function changedLines(before: string, after: string, zh: boolean): string[] {
-  const lines = diffLines(bySentence(before), bySentence(after))
+  const lines = diffLines(...cutAround(bySentence(before), bySentence(after)))
     .filter(({ type, text }) => type !== 'same' && text.trim())
     .map(({ type, text }) => `${type === 'del' ? '－' : '＋'} ${shortened(text)}`)
   const hidden = lines.splice(LINES_SHOWN, lines.length - 2 * LINES_SHOWN)
@@ -108,6 +111,25 @@ const bySentence = (text: string) =>
   withoutReversing(text)
     .replace(/(?<=\p{L}[.!?] |[。！？])(?=[^。！？\n])/gu, '\n')
     .replace(TOO_LONG, (sentence) => sentence.replace(/(?<=[,;|，；、]) ?/g, '\n'))
+
+/** Some sentences have no such parts: much that stays the same on one side of a change is a line of its own. */
+function cutAround(before: string, after: string): [string, string] {
+  let [old, now, place] = ['', '', 0]
+  const end = { from: before.length, to: before.length, insert: '' }
+  for (const { from, to, insert } of [...textChanges(before, after), end]) {
+    const same = before.slice(place, from)
+    const parts = [
+      same.slice(0, LETTERS_AROUND),
+      same.slice(LETTERS_AROUND, -LETTERS_AROUND),
+      same.slice(-LETTERS_AROUND),
+    ]
+    const shared = same.length > 2 * LETTERS_AROUND ? parts.join('⋯\n⋯') : same
+    old += shared + before.slice(from, to)
+    now += shared + insert
+    place = to
+  }
+  return [old, now]
+}
 
 /** Without the mark of a list, which looks like another minus. */
 function shortened(line: string): string {
