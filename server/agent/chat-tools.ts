@@ -1,3 +1,4 @@
+import { textWithout } from '@/engine/text-without'
 import { contentArgument } from '@/engine/turn/tool-call-chunks'
 import {
   TIME_NOW_TOOL_DESCRIPTION,
@@ -97,7 +98,7 @@ export function workspaceTools({
         const step = args.redo === true ? 'redo' : 'undo'
         const { [step]: undone } = undoLog.stepsOf(context.chat, fileIn(context.chat, path))
         if (!undone) throw new Error('Nothing was done to this file that could be undone.')
-        return change(path, undone.before, context, step)
+        return change(path, textWithout(undone, workspace.read(context.chat, path)), context, step)
       },
     },
   ]

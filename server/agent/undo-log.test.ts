@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { createCloudSession, patchCloudSession } from '@/api/chat/cloud-sessions'
+import { createCloudSession, patchCloudSession, postPackComments } from '@/api/chat/cloud-sessions'
 import { submitCloudTurn } from '@/api/chat/cloud-turns'
-import { followTurn, signInWithEndpoint } from '../chats/test-device'
+import { followTurn, say, signInWithEndpoint } from '../chats/test-device'
 import { calling, streamed } from '../model/test-endpoint'
 
 test('what a reply in a quick chat has done between its messages is undone at once', async () => {
@@ -23,4 +23,24 @@ test('what a reply in a quick chat has done between its messages is undone at on
     await followTurn(device, turnId)
   }
   expect(endpoint.requests.at(-1)?.messages.at(-1)?.content).toBe('A long toast')
+})
+
+test('a comment that the user has added since stays when the agent’s change is undone', async () => {
+  const { endpoint, device } = await signInWithEndpoint()
+  const path = 'art/_comments.md'
+  const fine = streamed([{ content: 'Fine.' }])
+  endpoint.answers.push(
+    calling(['workspace_write', { path: 'art/_index.md', content: '# Art' }]),
+    calling(['workspace_write', { path, content: 'Warmer' }]),
+    fine,
+    calling(['workspace_write', { path, content: 'Warmer: done' }]),
+    fine,
+    calling(['workspace_restore', { path }], ['workspace_read', { path }]),
+  )
+  const { chatId, turn } = await say(device, 'Draw')
+  await followTurn(device, turn.turnId)
+  await followTurn(device, (await submitCloudTurn(device, chatId, 'Warmer')).turnId)
+  await postPackComments(device, chatId, 'art', [{ text: 'Brighter' }])
+  await followTurn(device, (await submitCloudTurn(device, chatId, 'It is not done')).turnId)
+  expect(endpoint.requests.at(-1)?.messages.at(-1)?.content).toMatch(/^Warmer\n.+Brighter/s)
 })
