@@ -1,5 +1,5 @@
 import { textWithout } from '@/engine/text-without'
-import { contentArgument } from '@/engine/turn/tool-call-chunks'
+import { contentArgument, isYes } from '@/engine/turn/tool-call-chunks'
 import {
   TIME_NOW_TOOL_DESCRIPTION,
   TIME_NOW_TOOL_NAME,
@@ -95,7 +95,7 @@ export function workspaceTools({
       ),
       run(args, context) {
         const path = requiredText(args, 'path')
-        const step = args.redo === true ? 'redo' : 'undo'
+        const step = isYes(args.redo) ? 'redo' : 'undo'
         const { [step]: undone } = undoLog.stepsOf(context.chat, fileIn(context.chat, path))
         if (!undone) throw new Error('Nothing was done to this file that could be undone.')
         return change(path, textWithout(undone, workspace.read(context.chat, path)), context, step)

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto'
 import { NOTHING_TO_REDO } from '@/engine/file-changes'
 import { textWithout } from '@/engine/text-without'
-import { contentArgument } from '@/engine/turn/tool-call-chunks'
+import { contentArgument, isYes } from '@/engine/turn/tool-call-chunks'
 import { isWrittenByUser } from '@/foundation/records/chat-interactions'
 import { cutText } from '@/foundation/values/cut-text'
-import { asText, type JsonObject } from '@/foundation/values/json-values'
+import type { JsonObject } from '@/foundation/values/json-values'
 import { diffLines } from '@/foundation/values/line-diff'
 import { replacePassage } from '@/foundation/values/replace-passage'
 import { misleads } from '@/foundation/values/reversing-letters'
@@ -55,10 +55,10 @@ export function textAfter(
     tool === 'vault.edit'
       ? replacePassage(
           before ?? '',
-          asText(args.passage) ?? '',
+          String(args.passage ?? ''),
           // Some models name it as for vault.write.
           contentArgument({ content: args.text ?? args.content }),
-          args.all === true,
+          isYes(args.all),
         )
       : contentArgument(args)
   const written = chat.messages.filter(isWrittenByUser)
@@ -151,23 +151,21 @@ const nowReads = (text: string) => (text.length <= MAX_TOLD ? ` It now reads:\n\
  * Puts a note back as it was before an agent last changed it, or takes that back. What the user has written
  * since stays, unless they agree that it goes.
  */
-export async function restoreNote(
-  { redo, anyway }: JsonObject,
-  target: ChangedNote,
-): Promise<ToolAnswer> {
+export async function restoreNote(args: JsonObject, target: ChangedNote): Promise<ToolAnswer> {
   const { path, files, questions, undoLog, context } = target
   const { chat } = context
-  const step = redo === true ? 'redo' : 'undo'
+  const anyway = isYes(args.anyway)
+  const step = isYes(args.redo) ? 'redo' : 'undo'
   const file = { isVault: true, storePath: path }
   const steps = undoLog.stepsOf(chat, file)
-  const rest = step === 'undo' && anyway === true ? steps.again : undefined
+  const rest = step === 'undo' && anyway ? steps.again : undefined
   const undone = rest ?? steps[step]
   if (!undone) throw new Error(step === 'redo' ? NOTHING_TO_REDO : NOTHING_TO_UNDO)
   const before = wholeText(files.read(path))
-  const after = anyway === true ? undone.before : textWithout(undone, before)
+  const after = anyway ? undone.before : textWithout(undone, before)
   // What undoing and redoing bring back may be the user's words.
   const isOfAgents =
-    isOwnText(chat, path, before) || (!undone.step && (anyway !== true || before === undone.after))
+    isOwnText(chat, path, before) || (!undone.step && (!anyway || before === undone.after))
   const change = { path, before: withPlainEnds(before), after: withPlainEnds(after) }
   if (!isOfAgents && losesWords(change.before, change.after) && !hasAgreed(path, context)) {
     const unanswered = await askToChange(questions, change, context)

@@ -71,7 +71,9 @@ test('what an agent has written is its own also when it comes back, but no word 
   await call('vault.write', { content: '- socks\n- shoes' })
   await call('vault.write', { content: '- socks' })
   await call('vault.restore')
-  await call('vault.restore', { redo: true })
+  // As some models write it.
+  await call('vault.restore', { redo: 'true' })
+  expect(programs.filesOf('ann').readText(path)).toBe('- socks')
   expect(await call('vault.write', { content: '- hats' })).toBe('Changed Inbox/Packing.md.')
   // In another chat, the user has a line of theirs removed.
   programs.filesOf('ann').write(path, '- hats\n- mine')

@@ -260,6 +260,8 @@ test.each([
   [{ text: '- tea' }, '- milk\n- eggs, eggs\n- tea'],
   [{ passage: 'eggs', text: '' }, 'The passage stands there 2 times, not once.'],
   [{ passage: 'eggs', text: 'jam', all: true }, '- milk\n- jam, jam\n'],
+  [{ passage: 'eggs', text: 7, all: 'true' }, '- milk\n- 7, 7\n'],
+  [{ passage: 7, text: 8 }, 'The passage stands there 0 times, not once.'],
   [{ passage: 'Milk', text: '' }, 'The passage stands there 0 times, not once.'],
   [{ passage: 'milk', content: 'oat milk' }, '- oat milk\n- eggs, eggs\n'],
   [{ passage: 'milk' }, 'Missing content for write'],

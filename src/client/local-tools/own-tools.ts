@@ -1,5 +1,5 @@
 import type { McpTool } from '@/engine/mcp-client'
-import { contentArgument } from '@/engine/turn/tool-call-chunks'
+import { contentArgument, isYes } from '@/engine/turn/tool-call-chunks'
 import type { ModelTool } from '@/engine/turn/turn-host'
 import { errorText } from '@/foundation/async/error-text'
 import {
@@ -131,7 +131,8 @@ const OWN_TOOLS: readonly LocalTool[] = [
       const { file, place, done } = fileOfCall(files, 'write', args)
       // Some models name it as for file_write. Without it, the passage would only go.
       const content = contentArgument({ content: args.text ?? args.content })
-      const change = await files.edit(file, asText(args.passage) ?? '', content, args.all === true)
+      const passage = String(args.passage ?? '')
+      const change = await files.edit(file, passage, content, isYes(args.all))
       const summary = `Changed ${file.path} in ${place}`
       return { ...done, summary, result: '', structuredPaths: [change] }
     },
@@ -217,7 +218,7 @@ const OWN_TOOLS: readonly LocalTool[] = [
     async run(args, { files }) {
       const { file, place, done } = fileOfCall(files, 'write', args)
       const { redo, anyway } = args
-      const change = await files.restore(file, { redo: redo === true, anyway: anyway === true })
+      const change = await files.restore(file, { redo: isYes(redo), anyway: isYes(anyway) })
       const summary = `Restored ${file.path} in ${place} (${change.contentAfter?.length ?? 0} chars)`
       return { ...done, summary, result: '', structuredPaths: [change] }
     },

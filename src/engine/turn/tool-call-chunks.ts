@@ -87,6 +87,9 @@ export function contentArgument({ content }: JsonObject): string {
   return asText(content) ?? JSON.stringify(content)
 }
 
+/** Some models write it in quotes. */
+export const isYes = (value: unknown): boolean => value === true || value === 'true'
+
 /** Of arguments that still arrive: all but the last one, which may not be whole. */
 export const readBegunArguments = (text: string): JsonObject =>
   readToolArguments(text) ?? readToolArguments(`${text.slice(0, text.lastIndexOf(',"'))}}`) ?? {}
