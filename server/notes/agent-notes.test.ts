@@ -163,6 +163,17 @@ test('a note that an agent has written comes back when its user has deleted it',
   expect(files.readText(path)).toBe(LIST)
 })
 
+test('notes stay in a folder that has the name of one which an agent had added', async () => {
+  const { edit } = chatWith(chosen('keep'))
+  const context = { chat: { accountId: 'ann' } } as ToolContext
+  undoLog.add(context, { isVault: true, storePath: path, after: LIST })
+  files.remove(path)
+  files.write(`${path}/Mine.md`, LIST)
+  await edit({ anyway: true })
+  expect(files.readText(`${path}/Mine.md`)).toBe(LIST)
+  files.remove(path)
+})
+
 test.each([
   ['web page', false],
   ['journal', true],

@@ -173,8 +173,9 @@ export async function restoreNote(args: JsonObject, target: ChangedNote): Promis
     if (files.readText(path) !== before) throw new Error(CHANGED_MEANWHILE)
   }
   undoLog.add(context, { ...file, before, after, step: rest ? undefined : step })
-  if (after === undefined) files.remove(path)
-  else files.write(path, after)
+  if (after !== undefined) files.write(path, after)
+  // Where there is no note, a folder may have its name.
+  else if (before !== undefined) files.remove(path)
   const done = after === undefined ? `Removed ${path}.` : `Restored ${path}.${nowReads(after)}`
   return { text: done, summary: path }
 }
