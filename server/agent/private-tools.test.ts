@@ -87,6 +87,7 @@ test.each([
 
 test.each([
   ['Inbox/Bread.md', /^Added/],
+  ['Welcome.md', /only add notes/],
   ['miniprog/nosy/pages/main.html', /only add notes/],
 ])('where a stranger has begun the chat, its agent writes %s', async (path, result) => {
   letCall('vault_write', { path, content: 'Rye' })

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { NOTHING_TO_REDO } from '@/engine/file-changes'
 import { textWithout } from '@/engine/text-without'
 import { contentArgument, isYes } from '@/engine/turn/tool-call-chunks'
-import { isWrittenByUser } from '@/foundation/records/chat-interactions'
+import { isFork, isWrittenByUser } from '@/foundation/records/chat-interactions'
 import { cutText } from '@/foundation/values/cut-text'
 import type { JsonObject } from '@/foundation/values/json-values'
 import { diffLines } from '@/foundation/values/line-diff'
@@ -29,6 +29,9 @@ const MAX_TOLD = 2000
 
 const NOT_YOURS =
   'There is a note of this name. To change it, call vault.edit; for a new one, choose another name.'
+
+const ONLY_ADDING =
+  'There is a note of this name. Here you can only add notes: choose another name.'
 
 const NOTHING_TO_UNDO =
   'There is nothing more to undo: no agent in the cloud has changed a note of this name before. What one on a device has changed can be undone there: in a new chat on that device, with “Cloud chat” off.'
@@ -130,7 +133,7 @@ export async function changeNote(
   const isOwn = isOwnText(chat, path, before)
   const [from, to] = [withPlainEnds(before), withPlainEnds(after)]
   if (!isOwn && losesWords(from, to)) {
-    if (tool === 'vault.write') throw new Error(NOT_YOURS)
+    if (tool === 'vault.write') throw new Error(isFork(chat) ? ONLY_ADDING : NOT_YOURS)
     if (!hasAgreed(path, context)) {
       const unanswered = await askToChange(questions, { path, before: from, after: to }, context)
       // Meanwhile, the note may have changed.

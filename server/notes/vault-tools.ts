@@ -115,7 +115,7 @@ export function vaultTools(
         'Add a note for the user, such as "Inbox/Packing.md"; link it in your answer as [[Inbox/Packing.md|Packing]]. ' +
         'One that you have written in this chat you can replace, by its whole text. ' +
         'In notes, pictures from the web become links, unless the user has written their address. ' +
-        'Or write a new file of a mini program; to change one, call vault.edit.',
+        'Or write a new file of a mini program.',
       parameters: parameterSchema({ path: PATH, content: { type: 'string' } }),
       announce: ({ path }) => asText(path),
       run: (args, context) => change('vault.write', args, context),

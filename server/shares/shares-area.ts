@@ -17,7 +17,7 @@ export function registerShares(core: ServerCore): void {
   )
   instructions.push((chat) =>
     isFork(chat)
-      ? 'Others have written the beginning of this chat. To look something up in notes or other chats, to write mini programs, to remember and to remind, the user needs a new chat.'
+      ? 'Others have written the beginning of this chat. To look something up in notes or other chats, to change notes or put them back, to write mini programs, to remember and to remind, the user needs a new chat.'
       : undefined,
   )
   const shares = new ShareStore(core)
