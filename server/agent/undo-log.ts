@@ -1,5 +1,6 @@
 import {
   type ChangedFile,
+  changedNotes,
   type FileChange,
   stepsOf,
   unseenChanges,
@@ -59,6 +60,8 @@ export class UndoLog {
       .map(([restore, paths]) => unseenChangesPrompt(paths, restore))
       .join('\n\n')
   }
+
+  changedNotes = ({ accountId }: Chat) => changedNotes(this.recordOf(accountId).value.changes)
 
   stepsOf({ accountId }: Chat, file: ChangedFile) {
     return stepsOf(file, this.recordOf(accountId).value.changes)

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { NOTHING_TO_REDO } from '@/engine/file-changes'
+import { goneNotesHint, NOTHING_TO_REDO } from '@/engine/file-changes'
 import { textWithout } from '@/engine/text-without'
 import { contentArgument, isYes } from '@/engine/turn/tool-call-chunks'
 import { isFork, isWrittenByUser } from '@/foundation/records/chat-interactions'
@@ -163,7 +163,11 @@ export async function restoreNote(args: JsonObject, target: ChangedNote): Promis
   const steps = undoLog.stepsOf(chat, file)
   const rest = step === 'undo' && anyway ? steps.again : undefined
   const undone = rest ?? steps[step]
-  if (!undone) throw new Error(step === 'redo' ? NOTHING_TO_REDO : NOTHING_TO_UNDO)
+  if (!undone && step === 'redo') throw new Error(NOTHING_TO_REDO)
+  if (!undone) {
+    const gone = undoLog.changedNotes(chat).filter((note) => !files.read(note))
+    throw new Error(NOTHING_TO_UNDO + goneNotesHint(gone))
+  }
   const before = wholeText(files.read(path))
   const after = anyway ? undone.before : textWithout(undone, before)
   // What undoing and redoing bring back may be the user's words.

@@ -84,6 +84,18 @@ test('what an agent has written is its own also when it comes back, but no word 
   await expect(call('vault.write', { content: '- hats' })).rejects.toThrow('choose another name')
 })
 
+test('who asks for the earlier text of a note that has another name now hears the old one', async () => {
+  const notes = programs.filesOf('ann')
+  notes.write('Inbox/To sort.md', '- hats')
+  await use('vault.edit', { path: 'Inbox/To sort.md', text: '- socks' })
+  notes.remove('Inbox/To sort.md')
+  notes.write('Sorting.md', '- hats\n- socks')
+  const restored = use('vault.restore', { path: 'Sorting.md' })
+  await expect(restored).rejects.toThrow('since: Inbox/To sort.md. If')
+  await use('vault.restore', { path: 'Inbox/To sort.md' })
+  expect(notes.readText('Inbox/To sort.md')).toBe('- hats')
+})
+
 test('an agent changes passages one after the other, of a note only as long as it is its own', async () => {
   const path = 'Inbox/Shopping.md'
   const chat = {}

@@ -7,6 +7,9 @@ import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/
  */
 const MAX_LETTERS = 1_000_000
 
+/** So many notes that are gone from their place are told to who looks for one. */
+const MAX_NAMED = 10
+
 export interface ChangedFile {
   /** Of the notes, else of the workspace of a chat. */
   isVault: boolean
@@ -103,6 +106,18 @@ export function stepsOf(file: ChangedFile, changes: readonly FileChange[]) {
 
 export const NOTHING_TO_REDO =
   'No undoing is left to take back. To find what was undone earlier, call without redo, again and again.'
+
+/** Notes whose changes can be undone, the newest first. */
+export const changedNotes = (changes: readonly FileChange[]): string[] =>
+  [
+    ...new Set(changes.toReversed().flatMap((change) => (change.isVault ? change.storePath : []))),
+  ].filter((storePath) => stepsOf({ isVault: true, storePath }, changes).undo)
+
+/** For the model, which knows a note by its new name only. */
+export const goneNotesHint = (paths: readonly string[]): string =>
+  paths.length > 0
+    ? ` These were changed, and have been renamed, moved or deleted since: ${paths.slice(0, MAX_NAMED).join(', ')}. If the user means one of them, call with its name: its earlier text comes back under it.`
+    : ''
 
 /** Those by replies that have left the chat since, as its user has written a message anew. */
 export const unseenChanges = (

@@ -1,4 +1,4 @@
-import { NOTHING_TO_REDO } from '@/engine/file-changes'
+import { goneNotesHint, NOTHING_TO_REDO } from '@/engine/file-changes'
 import type { FileOperation } from '@/engine/permission-store'
 import { textWithout } from '@/engine/text-without'
 import { isWrittenByUser } from '@/foundation/records/chat-interactions'
@@ -15,7 +15,7 @@ import {
   sessionWorkspaceDisplayPath,
 } from '../chats/session-workspace-paths'
 import type { LocalParts } from '../local-turn/local-parts'
-import { isUtf8, listNotes, readTexts } from '../notes/note-texts'
+import { isUtf8, listFilePaths, listNotes, readTexts } from '../notes/note-texts'
 import { linesWith } from '../notes/vault-search'
 import { NOTE_HAS_CHANGED, NOTE_IS_UNKNOWN, NOTE_IS_UNREADABLE } from '../notes/vault-writing'
 import type { LocalTurnToken } from '../turns/running-turns'
@@ -264,7 +264,12 @@ export function localFileTools(
       const steps = await undoLog.stepsOf(file)
       const rest = step === 'undo' && anyway ? steps.again : undefined
       const undone = rest ?? steps[step]
-      if (!undone) throw new Error(redo ? NOTHING_TO_REDO : NOTHING_TO_UNDO)
+      if (!undone && redo) throw new Error(NOTHING_TO_REDO)
+      if (!undone) {
+        const there = new Set(await listFilePaths(vault.files))
+        const gone = (await undoLog.changedNotes()).filter((path) => !there.has(path))
+        throw new Error(NOTHING_TO_UNDO + (file.isVault ? goneNotesHint(gone) : ''))
+      }
       const now = await currentContent(file)
       const after = anyway ? undone.before : textWithout(undone, now)
       await permitChange(after === undefined ? 'delete' : 'write', file, now)

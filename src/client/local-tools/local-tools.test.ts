@@ -351,6 +351,8 @@ test('an agent can undo what it did to a note, step by step, and do it anew', as
   expect(await text()).toBe('Ours, and written on')
 
   await notes.deleteFile('a.md')
+  const renamed = await reply(['file_restore', { path: 'b.md' }])
+  expect(renamed?.error).toContain('deleted since: a.md. If')
   await reply(['file_write', { content: 'New' }])
   await reply(['file_restore'])
   expect(await text()).toBeUndefined()

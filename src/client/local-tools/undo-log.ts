@@ -1,5 +1,6 @@
 import {
   type ChangedFile,
+  changedNotes,
   type FileChange,
   readFileChanges,
   stepsOf,
@@ -51,6 +52,10 @@ export class UndoLog {
   async unseenIn({ id, messages }: ChatSession): Promise<FileChange[]> {
     const isGone = (replyId: string) => !messages.some((message) => message.id === replyId)
     return unseenChanges(await this.changes(), id, isGone)
+  }
+
+  async changedNotes() {
+    return changedNotes(await this.changes())
   }
 
   async stepsOf(file: ChangedFile) {
