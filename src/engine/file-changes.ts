@@ -119,19 +119,33 @@ export const goneNotesHint = (paths: readonly string[]): string =>
     ? ` These were changed, and have been renamed, moved or deleted since: ${paths.slice(0, MAX_NAMED).join(', ')}. If the user means one of them, call with its name: its earlier text comes back under it.`
     : ''
 
-/** Those by replies that have left the chat since, as its user has written a message anew. */
-export const unseenChanges = (
+/**
+ * Those by replies that have left the chat since, as its user has written a message anew: as far as one
+ * after the other can be undone.
+ */
+export function unseenChanges(
   changes: readonly FileChange[],
   chatId: string,
   isGone: (replyId: string) => boolean,
-): FileChange[] =>
-  changes.filter(
-    (change) =>
-      change.sessionId === chatId &&
-      isGone(change.replyId) &&
-      stepsOf(change, changes).undo === change,
-  )
+): FileChange[] {
+  const isUnseen = ({ sessionId, replyId }: FileChange) => sessionId === chatId && isGone(replyId)
+  const withUndoings = [...changes]
+  return changes
+    .filter(isUnseen)
+    .toReversed()
+    .filter((change) => {
+      const isNext = stepsOf(change, withUndoings).undo === change
+      if (isNext) withUndoings.push({ ...change, step: 'undo' })
+      return isNext
+    })
+    .toReversed()
+}
 
-/** For the model, which sees nothing of them; `restore` is its tool. */
-export const unseenChangesPrompt = (paths: readonly string[], restore: string): string =>
-  `The user has written a message anew, and your reply to it is gone. What it did to these files still stands: ${paths.join(', ')}. If it is to be done anew, call ${restore} first, to begin from the earlier text.`
+/** For the model, which sees nothing of them: the file of each change, and its tool to undo one. */
+export function unseenChangesPrompt(paths: readonly string[], restore: string): string {
+  const files = [...new Set(paths)].map((path) => {
+    const times = paths.filter((other) => other === path).length
+    return times > 1 ? `${path} (call ${restore} ${times} times)` : path
+  })
+  return `The user has written a message anew, and your reply to it is gone. What it did to these files still stands: ${files.join(', ')}. If it is to be done anew, call ${restore} first, to begin from the earlier text.`
+}

@@ -144,26 +144,35 @@ test('a late answer is to its message alone, and knows what the user has written
   ])
 })
 
-test('for a message that was written anew, the model learns what its lost reply has changed', async () => {
-  const nativeCalls = [true, false].map((isVault) => {
-    const args = JSON.stringify({ path: 'Toast.md', isVault, content: 'Short' })
-    const call = { name: 'file_write', arguments: args }
-    return { id: `${isVault}`, type: 'function' as const, function: call }
-  })
+test('for a message that was written anew, the model learns what the lost replies have changed', async () => {
   const prompt = () => startedTurn().messages[0]?.content
+  const callTool = (name: string, args: object) => {
+    const call = { name, arguments: JSON.stringify({ path: 'Toast.md', isVault: true, ...args }) }
+    const nativeCalls = [{ id: 'w', type: 'function' as const, function: call }]
+    return runRoundTools(agent, startedTurn().token, {
+      nativeCalls,
+      markerCalls: [],
+      answerText: '',
+    })
+  }
   await send()
-  await runRoundTools(agent, startedTurn().token, {
-    nativeCalls,
-    markerCalls: [],
-    answerText: '',
-  })
+  await callTool('file_write', { content: 'A short toast' })
+  await callTool('file_write', { content: 'A draft', isVault: false })
   endTurn()
   await send({ content: 'Shorter' })
   expect(prompt()).not.toContain('Toast.md')
+  await callTool('file_edit', { passage: 'A short toast', text: 'Toast' })
   endTurn()
-  await sessionRewindMembers(agent).truncateSessionLocal('chat', agent.chat.messages[0]!.id)
+  const { truncateSessionLocal } = sessionRewindMembers(agent)
+  await truncateSessionLocal('chat', agent.chat.messages[2]!.id)
   await send({ content: 'Shorten it, but keep the joke' })
-  expect(prompt()).toContain('to these files still stands: vault/Toast.md, workspace/Toast.md.')
+  expect(prompt()).toContain('to these files still stands: vault/Toast.md. If')
+  endTurn()
+  await truncateSessionLocal('chat', agent.chat.messages[0]!.id)
+  await send({ content: 'A toast with a joke' })
+  expect(prompt()).toContain(
+    'still stands: vault/Toast.md (call file_restore 2 times), workspace/Toast.md. If',
+  )
 })
 
 test('nobody is sent to cloud chats who has none, nor to what comes with them', async () => {
