@@ -58,6 +58,21 @@ test.each<[string, Partial<ChatInteraction>, string]>([
   expect(container.textContent).toBe(text)
 })
 
+test.each<[string, Partial<ChatInteraction>]>([
+  ['answered', { answers: [{ questionId: 'place', selectedOptionIds: ['sea'] }] }],
+  ['cancelled', {}],
+  ['pending', {}],
+])('a long question takes little room once it is settled: %s', async (status, changes) => {
+  const [place] = asked().questions
+  const prompt = 'Where to?\n'.repeat(30)
+  const questions = [{ ...place, prompt }] as AskUserQuestion[]
+  const question = asked({ ...changes, questions, status: status as ChatInteraction['status'] })
+  const latestUserReplyAt = Date.now()
+  const { container } = await show(question, { onRespond: vi.fn(), latestUserReplyAt })
+  expect(container.textContent).toContain(prompt)
+  expect(container.clientHeight).toBeLessThan(200)
+})
+
 test('a question that came without options is answered in own words', async () => {
   const bare = { id: 'why', prompt: 'Why?', allowOther: true } as AskUserQuestion
   const onRespond = vi.fn().mockResolvedValue({ ok: true })
