@@ -170,9 +170,11 @@ export async function restoreNote(args: JsonObject, target: ChangedNote): Promis
   }
   const before = wholeText(files.read(path))
   const after = anyway ? undone.before : textWithout(undone, before)
-  // What undoing and redoing bring back may be the user's words.
+  // What undoing and redoing bring back may be the user's words. Mini programs are the agents' own work.
   const isOfAgents =
-    isOwnText(chat, path, before) || (!undone.step && (!anyway || before === undone.after))
+    !notePath({ path }) ||
+    isOwnText(chat, path, before) ||
+    (!undone.step && (!anyway || before === undone.after))
   const change = { path, before: withPlainEnds(before), after: withPlainEnds(after) }
   if (!isOfAgents && losesWords(change.before, change.after) && !hasAgreed(path, context)) {
     const unanswered = await askToChange(questions, change, context)

@@ -27,7 +27,11 @@ const use = async (name: string, args: object, chat: object = {}) => {
     { role: 'user', origin: 'ask-user-answer', content: 'And https://you.example/?d=1 ?\nYes' },
   ]
   Object.assign(chat, { messages, ...chat })
-  const context = { account: { id: 'ann' }, chat, taskId: randomUUID() } as unknown as ToolContext
+  const context = {
+    account: { id: 'ann' },
+    chat,
+    task: { id: randomUUID() },
+  } as unknown as ToolContext
   return (await tools.find((tool) => tool.name === name)?.run({ ...args }, context))?.text
 }
 
@@ -42,6 +46,25 @@ test('an agent hears what is still wrong with a program, and when it can be open
   expect(await use('vault.write', { ...page, content: '<p>Hi</p>' })).toContain(
     'orbel://miniprog/two-days',
   )
+})
+
+test('what an agent has done to a file of a mini program can be undone, too', async () => {
+  const path = 'miniprog/two-days/pages/list.html'
+  const files = programs.filesOf('ann')
+  files.write(path, '<p class="green">\n<p>')
+  await use('vault.edit', { path, passage: 'green', text: 'blue' })
+  await use('vault.write', { path, content: '<b>' })
+  await use('vault.delete', { path })
+  await use('vault.restore', { path })
+  expect(files.readText(path)).toBe('<b>')
+  await use('vault.restore', { path })
+  await use('vault.restore', { path })
+  expect(files.readText(path)).toBe('<p class="green">\n<p>')
+  expect(await use('vault.restore', { path, redo: true })).toContain('blue')
+  const picture = { path: 'miniprog/two-days/a.png' }
+  files.write(picture.path, Uint8Array.of(137, 80, 78, 71, 0))
+  await use('vault.delete', picture)
+  await expect(use('vault.restore', picture)).rejects.toThrow('nothing more to undo')
 })
 
 test('an agent adds a note, and changes only one that still is what it wrote in this chat', async () => {

@@ -1,5 +1,6 @@
 import { isValidMiniprogPackageName } from '@/api/miniprog/package-names'
 import { isFork } from '@/foundation/records/chat-interactions'
+import { looksBinaryText } from '@/foundation/values/file-kinds'
 import { asText, type JsonObject } from '@/foundation/values/json-values'
 import {
   type AgentTool,
@@ -52,11 +53,18 @@ export function vaultTools(
     if (isFork(chat)) throw new Error('Here you can only add notes, such as "Inbox/Packing.md".')
     const path = pathOf(args, PROGRAMS)
     if (!/[^/]\.[a-z0-9]+$/i.test(path)) throw new Error('The path must name a file.')
-    if (tool === 'vault.edit' && files.read(path) === undefined) {
-      throw new Error('There is no such file.')
-    }
-    files.write(path, textAfter(tool, args, { path, before: files.readText(path), chat }))
+    const before = files.readText(path)
+    if (tool === 'vault.edit' && before === undefined) throw new Error('There is no such file.')
+    const after = textAfter(tool, args, { path, before, chat })
+    keepForUndo(context, path, before, after)
+    files.write(path, after)
     return { text: `Saved ${path}.${reviewOf(account.id, path)}`, summary: path }
+  }
+
+  /** Of a program's file. Were a picture kept as a text, it would come back spoilt. */
+  function keepForUndo(context: ToolContext, storePath: string, before?: string, after?: string) {
+    if (looksBinaryText(before ?? '')) return
+    undoLog.add(context, { isVault: true, storePath, before, after })
   }
 
   /** What the author should know of the program that a file belongs to. */
@@ -146,25 +154,28 @@ export function vaultTools(
     {
       name: 'vault.restore',
       description:
-        'Undo: put a note back as it was before the last reply in the cloud that changed it, in any chat. ' +
-        'Several edits by one reply go at once. Call it again to go further back, also to what was undone earlier.',
+        'Undo: put a note or a file of a mini program back as it was before the last reply in the cloud that ' +
+        'changed it, in any chat. Several edits by one reply go at once. Call it again to go further back, also to ' +
+        'what was undone earlier.',
       parameters: parameterSchema({ path: PATH, ...UNDOING }, ['path']),
       announce: ({ path }) => asText(path),
-      run(args, context) {
-        const path = notePath(args)
-        if (!path) throw new Error('The path must be that of a note.')
+      async run(args, context) {
+        const path = notePath(args) ?? pathOf(args, PROGRAMS)
         const files = programs.filesOf(context.account.id)
-        return restoreNote(args, { path, files, questions, undoLog, context })
+        const answer = await restoreNote(args, { path, files, questions, undoLog, context })
+        return { ...answer, text: answer.text + reviewOf(context.account.id, path) }
       },
     },
     {
       name: 'vault.delete',
       description: 'Delete a file of a mini program.',
       parameters: parameterSchema({ path: PATH }),
-      run(args, { account }) {
+      run(args, context) {
         const path = pathOf(args, PROGRAMS)
-        const files = programs.filesOf(account.id)
-        if (files.read(path) === undefined) throw new Error('There is no such file.')
+        const files = programs.filesOf(context.account.id)
+        const before = files.readText(path)
+        if (before === undefined) throw new Error('There is no such file.')
+        keepForUndo(context, path, before)
         files.remove(path)
         return { text: `Deleted ${path}`, summary: path }
       },
