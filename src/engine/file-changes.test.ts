@@ -13,3 +13,14 @@ test('replies that end with the text that was there leave nothing to undo', () =
   const changes = [same, ...thereAndBack].reduce(withChange, [shortened])
   expect(stepsOf(file, changes).undo).toEqual(shortened)
 })
+
+test('dozens of files that agents fill later leave the user’s own words in reach', () => {
+  const speech = changeOf('Mine'.repeat(4000), 'Short', 'own')
+  const page = 'x'.repeat(15_000)
+  const pages = Array.from({ length: 200 }, (_, at) => ({
+    ...changeOf(at % 2 ? undefined : 'old', page, `${at}`),
+    isVault: at % 2 === 1,
+    storePath: `${at}.md`,
+  }))
+  expect(stepsOf(file, pages.reduce(withChange, [speech])).undo).toEqual(speech)
+})

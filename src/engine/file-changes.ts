@@ -3,9 +3,10 @@ import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/
 
 /**
  * Should the texts be longer, the file with the most of them loses its oldest change: a journal that gets a
- * line each day, or a web page that grows with each reply, would soon drive out what was done to others.
+ * line each day would soon drive out what was done to others. What took words from notes has as much room as all
+ * else together: agents fill a chat with files by the dozen.
  */
-const MAX_LETTERS = 1_000_000
+const MAX_LETTERS = 500_000
 
 /** So many notes that are gone from their place are told to who looks for one. */
 const MAX_NAMED = 10
@@ -60,8 +61,18 @@ export function withChange(changes: readonly FileChange[], change: FileChange): 
   const all = joined.filter(({ step, before, after }) => step || before !== after)
   // The newest stays, however long it is.
   const older = all.slice(0, -1)
-  while (lettersOf(older) > MAX_LETTERS) older.splice(placeInLongest(older), 1)
-  return [...older, ...all.slice(-1)]
+  const others = older.filter((other) => !tookWords(other))
+  const kept = new Set([...withinLimit(older.filter(tookWords)), ...withinLimit(others)])
+  return all.filter((other) => kept.has(other) || other === all.at(-1))
+}
+
+const tookWords = ({ isVault, before = '', after = '' }: FileChange) =>
+  isVault && !after.startsWith(before)
+
+function withinLimit(changes: FileChange[]): FileChange[] {
+  const left = [...changes]
+  while (lettersOf(left) > MAX_LETTERS) left.splice(placeInLongest(left), 1)
+  return left
 }
 
 /** Where the oldest change stands of the file whose texts are the longest together. */
