@@ -48,9 +48,10 @@ function withoutChange([left, now, before]: Passage): string {
   const merged = mergeTexts(written(left), written(now), written(before))
   if (merged !== null) return merged
   // Both have changed the same words. Of the agent's lines, those go that the user has left as they were.
+  const [byAgent, earlier] = [new Set(left), new Set(before)]
   const rows = diffLines(before.join('\n'), now.join('\n')).filter(({ type, text }) => {
-    if (type === 'same' || !left.includes(text)) return true
-    return type === 'add' && before.includes(text)
+    if (type === 'same' || !byAgent.has(text)) return true
+    return type === 'add' && earlier.has(text)
   })
   return written(rows.map(({ text }) => text))
 }
