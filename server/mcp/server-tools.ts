@@ -1,4 +1,5 @@
 import { stripThinking } from '@/engine/reply/thinking-text'
+import { cutText } from '@/foundation/values/cut-text'
 import { dayOf } from '../account/account-time'
 import type { Account } from '../account/accounts'
 import { type AgentTool, parameterSchema, type ToolContext } from '../agent/agent-tool'
@@ -94,5 +95,5 @@ function snippetOf(text: string, words: string[]): string {
   const lowerCase = text.toLowerCase()
   const place = lowerCase.indexOf(words.find((word) => lowerCase.includes(word)) ?? '')
   const start = Math.max(0, place - SNIPPET_LETTERS / 4)
-  return text.slice(start, start + SNIPPET_LETTERS).replace(/\s+/g, ' ')
+  return cutText(text, SNIPPET_LETTERS, start).replace(/\s+/g, ' ')
 }

@@ -71,7 +71,8 @@ export function textAfter(
 const notesIn = (files: VaultFiles) =>
   files.list().filter(({ path }) => notePath({ path }) !== undefined)
 
-const found = (path: string, line = '') => `- ${path}: ${cutText(line.trim(), MAX_LINE)}`
+const found = (path: string, line = '', start = 0) =>
+  `- ${path}: ${cutText(line, MAX_LINE, start).trim()}`
 
 /** Each with the first line that holds one of the words. */
 export function findNotes(files: VaultFiles, words: string[]): string[] {
@@ -81,7 +82,7 @@ export function findNotes(files: VaultFiles, words: string[]): string[] {
     if (!words.every((word) => lines.some((line) => isHit(line, word)))) return []
     const line = lines.slice(1).find((text) => words.some((word) => isHit(text, word))) ?? ''
     const places = words.map((word) => line.toLowerCase().indexOf(word)).filter((at) => at >= 0)
-    return found(path, line.slice(Math.max(0, Math.min(...places) - LETTERS_BEFORE)))
+    return found(path, line, Math.max(0, Math.min(...places) - LETTERS_BEFORE))
   })
 }
 

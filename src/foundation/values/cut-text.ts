@@ -1,4 +1,5 @@
-/** The beginning of a text, never with half of a character such as an emoji at its end. */
-export function cutText(text: string, maxLength: number): string {
-  return text.length <= maxLength ? text : text.slice(0, maxLength).replace(/[\ud800-\udbff]$/, '')
+/** The beginning of a text, or some of what follows a place: never with half of a character such as an emoji. */
+export function cutText(text: string, maxLength: number, start = 0): string {
+  if (start === 0 && text.length <= maxLength) return text
+  return text.slice(start, start + maxLength).replace(/^[\udc00-\udfff]|[\ud800-\udbff]$/g, '')
 }
