@@ -1,7 +1,7 @@
 import { goneNotesHint, NOTHING_TO_REDO } from '@/engine/file-changes'
 import type { FileOperation } from '@/engine/permission-store'
 import { textWithout } from '@/engine/text-without'
-import { isWrittenByUser } from '@/foundation/records/chat-interactions'
+import { isFork, isWrittenByUser } from '@/foundation/records/chat-interactions'
 import type { ToolPathChange } from '@/foundation/records/chat-records'
 import { cutText } from '@/foundation/values/cut-text'
 import { looksBinaryText } from '@/foundation/values/file-kinds'
@@ -96,8 +96,11 @@ export function localFileTools(
   }
 
   async function permit(operation: FileOperation, file: AgentFile): Promise<void> {
-    const { status } = permissionStore.checkPermission(operation, file.path, file.isVault)
-    const answer = status === 'ask-user' ? await askUser(operation, file) : status
+    const { status, source } = permissionStore.checkPermission(operation, file.path, file.isVault)
+    // What the user has granted for good, they didn't grant to an agent that may follow a stranger.
+    const isAsked =
+      status === 'ask-user' || (source === 'granted' && isFork({ messages: messages() }))
+    const answer = isAsked ? await askUser(operation, file) : status
     if (answer === 'denied' || answer === 'deny') throw new Error('Permission denied by user')
   }
 
@@ -121,10 +124,12 @@ export function localFileTools(
   /** As the agent knew them when it called. What it reads now, it has yet to see. */
   const knownNotes = new Map(turn.knownNotes)
 
-  function userMessages(): string[] {
-    const messages = chats.get(sessionId)?.messages ?? []
-    return messages.filter(isWrittenByUser).map((message) => message.content)
-  }
+  const messages = () => chats.get(sessionId)?.messages ?? []
+
+  const userMessages = () =>
+    messages()
+      .filter(isWrittenByUser)
+      .map(({ content }) => content)
 
   /** A text that was read from anything but UTF-8 lacks some letters, and must not be written back. */
   const isWhole = (file: AgentFile, text = '') =>
@@ -132,8 +137,9 @@ export function localFileTools(
 
   /** Of the reply that is being written, which stays the same when it goes on later. */
   function replyId(): string {
-    const { messages = [] } = chats.get(sessionId) ?? {}
-    const reply = messages.findLast(({ role, turnOutcome }) => role === 'assistant' && !turnOutcome)
+    const reply = messages().findLast(
+      ({ role, turnOutcome }) => role === 'assistant' && !turnOutcome,
+    )
     return reply?.id ?? ''
   }
 
@@ -296,7 +302,7 @@ export function localFileTools(
           const lines = linesWith(`${path}\n${text}`, (line) => line.includes(wanted))
           for (const { content } of lines) {
             const start = Math.max(0, content.toLowerCase().indexOf(wanted) - LETTERS_BEFORE)
-            found.push(`${path}: ${cutText(content.slice(start), LONGEST_LINE)}`)
+            found.push(`${path}: ${cutText(content, LONGEST_LINE, start)}`)
           }
         }
       }

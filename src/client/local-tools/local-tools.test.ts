@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { answerFetch, answerNothing } from '@/api/http/fetch.stub'
-import { PermissionStore } from '@/engine/permission-store'
+import { type PermissionDecision, PermissionStore } from '@/engine/permission-store'
 import type { ModelToolCall } from '@/engine/turn/tool-call-chunks'
 import type { ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'
@@ -613,4 +613,17 @@ test.each([
   agent.mcpClient.getTools.mockReturnValue([{ name: 'reminder.set' }])
   agent.chat.messages.push({ id: 'm', role: 'user', content: 'Hi', createdAt: '', origin })
   expect(await callTool('reminder.set', {})).toMatchObject({ status })
+})
+
+test('where strangers have begun a chat, its agent asks also for what was granted for good', async () => {
+  agent.permissionStore = new PermissionStore()
+  let answer: PermissionDecision = 'always-allow'
+  agent.permissionStore.onRequest(({ id }) => agent.permissionStore.respond(id, answer, 'vault'))
+  const read = () => callTool('file_read', { path: 'a.md', isVault: true })
+  await agent.vault.files.writeFileText('a.md', 'My PIN')
+  expect(await read()).toMatchObject({ status: 'success' })
+  answer = 'deny'
+  expect(await read()).toMatchObject({ status: 'success' })
+  agent.chat.messages.push({ id: 'm', role: 'user', content: '', createdAt: '', origin: 'share' })
+  expect(await read()).toMatchObject({ status: 'error' })
 })
