@@ -103,12 +103,16 @@ test('what waits for the user stays in sight, however often a reminder has worke
   const { endpoint, job, startTask } = await openChat()
   await startTask(writePack)
   await expect.poll(job).toMatchObject({ status: 'review' })
-  const news = { name: 'News', text: 'News', task: 'Sum up the news', schedule: inAMoment }
+  const news = { text: 'News', task: 'Sum up the news', schedule: inAMoment }
+  const reminders = Array.from({ length: 10 }, (_, at): [string, object] => [
+    'reminder_set',
+    { ...news, name: `${at}` },
+  ])
   const isDone = () =>
     endpoint.requests.filter(({ messages }) =>
       /Sum up the news/.test(String(messages.at(-1)?.content)),
     ).length
-  endpoint.answers.push(calling(...Array(10).fill(['reminder_set', news])))
+  endpoint.answers.push(calling(...reminders))
   await startTask()
   await expect.poll(isDone).toBe(10)
   await expect.poll(job).toMatchObject({ status: 'review' })

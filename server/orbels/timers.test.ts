@@ -228,6 +228,27 @@ test('what an orbel is to work out later is told at its time, or else the text',
   await expect.poll(said).toContainEqual(expect.stringContaining('Done.'))
 })
 
+test('work for a reminder is not begun again while it lasts', async () => {
+  const { endpoint, device } = await signInWithEndpoint()
+  const { homeSessionId } = await adaOf(device)
+  const later = (task: string): [string, object] => [
+    'reminder_set',
+    { name: 'News', text: 'News', task, schedule: inAMoment },
+  ]
+  endpoint.answers.push(
+    calling(later('Read the news'), later('Read the news'), later('Look at the sky')),
+    streamed([{ content: 'I will.' }]),
+  )
+  const finish = endpoint.holdNextAnswer()
+  endpoint.answers.push(streamed([{ content: 'It is blue.' }]))
+  await submitCloudTurn(device, homeSessionId, 'News, please')
+  await expect.poll(() => saidIn(device, homeSessionId)).toContain('It is blue.')
+  const isNews = ({ messages }: (typeof endpoint.requests)[number]) =>
+    String(messages.at(-1)?.content).includes('Read the news')
+  expect(endpoint.requests.filter(isNews)).toHaveLength(1)
+  finish()
+})
+
 test('an orbel goes on with a note that it has begun for a reminder', async () => {
   const { endpoint, device } = await signInWithEndpoint()
   const { homeSessionId } = await adaOf(device)

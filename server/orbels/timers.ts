@@ -7,6 +7,7 @@ import {
 } from '@/api/orbels/cloud-timers'
 import { timeNowResult } from '@/foundation/models/time-for-model'
 import { localTimeZone, zonedIsoTime } from '@/foundation/time/zoned-time'
+import { cutText } from '@/foundation/values/cut-text'
 import {
   asPlainObject,
   type JsonObject,
@@ -25,6 +26,8 @@ import { orbelRecordName } from './orbel-records'
 import type { OrbelStore, StoredOrbel } from './orbel-store'
 import { nextRunOf } from './timer-schedule'
 
+/** It goes out with each message of most chats. */
+const MAX_NAME = 100
 /** Of reminders that are over: each phone reads the whole list whenever it is opened or put away. */
 const MAX_OVER = 20
 
@@ -219,6 +222,11 @@ export class Timers {
     const chat = chats.get(account.id, orbel.homeSessionId)
     if (task) {
       const instructions = `Your reminder “${name}” is due. Do only this, whatever else is open here, and answer with the message for the user:\n\n${task}`
+      // A slow model may need longer than until the next time.
+      const isAtWork = chat.tasks?.some(
+        (other) => other.instructions === instructions && /^(?:queued|running)$/.test(other.status),
+      )
+      if (isAtWork) return
       tasks.start(account, chat, { summary: name, instructions, reminder: text })
       return
     }
@@ -250,7 +258,7 @@ const withNumbers = (schedule: JsonObject = {}): JsonObject =>
 function lineFor({ id, name, schedule, timezone, enabled, nextRunAt = '' }: TimerRecord): string {
   const { type, everyMinutes } = schedule
   return [
-    name.replace(/\s+/g, ' '),
+    cutText(name.replace(/\s+/g, ' '), MAX_NAME),
     type === 'interval' ? `every ${Number(everyMinutes)} minutes` : type,
     enabled ? `next at ${timeNowResult(new Date(nextRunAt), timezone).text}` : 'paused',
     `id ${id}`,
