@@ -101,6 +101,8 @@ test('an agent adds a line to any note, and asks nobody', async () => {
   const { asked, edit } = chatWith(chosen('keep'))
   await edit({ text: '- milk' })
   expect(files.readText(path)).toBe(`${LIST}- milk`)
+  const ofStranger = chatWith(chosen('change'), { messages: [{ origin: 'share' }] })
+  await expect(ofStranger.edit({ text: '- rum' })).rejects.toThrow('only add notes')
   // As a computer with Windows writes it.
   files.write(path, '- tea\r\n- bread')
   await edit({ passage: '- bread', text: '- bread\n- jam' })

@@ -133,8 +133,9 @@ export async function changeNote(
   const after = textAfter(tool, args, { path, before, chat })
   const isOwn = isOwnText(chat, path, before)
   const [from, to] = [withPlainEnds(before), withPlainEnds(after)]
+  if (!isOwn && isFork(chat)) throw new Error(ONLY_ADDING)
   if (!isOwn && losesWords(from, to)) {
-    if (tool === 'vault.write') throw new Error(isFork(chat) ? ONLY_ADDING : NOT_YOURS)
+    if (tool === 'vault.write') throw new Error(NOT_YOURS)
     if (!hasAgreed(path, context)) {
       const unanswered = await askToChange(questions, { path, before: from, after: to }, context)
       // Meanwhile, the note may have changed.
