@@ -11,3 +11,8 @@ test.each([
 ])('in %j, %j becomes %j', (text, passage, replacement, result) => {
   expect(replacePassage(text, passage, replacement)).toBe(result)
 })
+
+test('no text grows beyond all bounds, where each of its letters becomes many', () => {
+  const letters = 'a'.repeat(2000)
+  expect(() => replacePassage(letters, 'a', letters, true)).toThrow('too long')
+})

@@ -1,3 +1,6 @@
+/** Each letter could become a long passage. */
+const MAX_LETTERS = 2_000_000
+
 /**
  * The text with something else in place of a passage, which must stand in it only once, unless all such
  * passages are meant. Without a passage, the text gets another line at its end.
@@ -17,5 +20,7 @@ export function replacePassage(
   if (around.length !== 2 && !(all && around.length > 2)) {
     throw new Error(`The passage stands there ${around.length - 1} times, not once.`)
   }
+  if (around.length * replacement.length > MAX_LETTERS)
+    throw new Error('The text would be too long.')
   return around.join(asInText(replacement))
 }
