@@ -2,9 +2,9 @@ import { asBoolean, asText, oneOf } from '@/foundation/values/json-values'
 import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
 
 /**
- * Should the texts be longer, the file with the most of them loses its oldest change: a journal that gets a
- * line each day would soon drive out what was done to others. What took words from notes has as much room as all
- * else together: agents fill a chat with files by the dozen.
+ * Should the texts be longer, the oldest change goes. One file has half the room: a journal that gets a line each
+ * day would soon drive out what was done to others. Notes and files of chats have as much each, for agents fill a
+ * chat with files by the dozen.
  */
 const MAX_LETTERS = 500_000
 
@@ -59,31 +59,23 @@ export function withChange(changes: readonly FileChange[], change: FileChange): 
       ? changes.map((other) => (other === last ? { ...last, after: change.after } : other))
       : [...changes, change]
   const all = joined.filter(({ step, before, after }) => step || before !== after)
+  const alike = all.filter(({ isVault }) => isVault === change.isVault)
   // The newest stays, however long it is.
-  const older = all.slice(0, -1)
-  const others = older.filter((other) => !tookWords(other))
-  const kept = new Set([...withinLimit(older.filter(tookWords)), ...withinLimit(others)])
-  return all.filter((other) => kept.has(other) || other === all.at(-1))
+  const older = alike.slice(0, -1)
+  while (lettersOf(older) > MAX_LETTERS) older.splice(placeOfNextToGo(older), 1)
+  const others = all.filter(({ isVault }) => isVault !== change.isVault)
+  return [...others, ...older, ...alike.slice(-1)]
 }
 
-const tookWords = ({ isVault, before = '', after = '' }: FileChange) =>
-  isVault && !after.startsWith(before)
-
-function withinLimit(changes: FileChange[]): FileChange[] {
-  const left = [...changes]
-  while (lettersOf(left) > MAX_LETTERS) left.splice(placeInLongest(left), 1)
-  return left
-}
-
-/** Where the oldest change stands of the file whose texts are the longest together. */
-function placeInLongest(changes: readonly FileChange[]): number {
+/** Always the oldest of its file: undoing must not pass over a change to the one before it. */
+function placeOfNextToGo(changes: readonly FileChange[]): number {
   const letters = new Map<string, number>()
   for (const change of changes) {
     const { storePath } = change
     letters.set(storePath, (letters.get(storePath) ?? 0) + lettersOf([change]))
   }
-  const most = Math.max(...letters.values())
-  return changes.findIndex(({ storePath }) => letters.get(storePath) === most)
+  const takesHalf = ({ storePath }: FileChange) => (letters.get(storePath) ?? 0) > MAX_LETTERS / 2
+  return Math.max(0, changes.findIndex(takesHalf))
 }
 
 /** The files of a deleted chat are gone; the user's notes have only been changed there. */
