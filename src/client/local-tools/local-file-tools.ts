@@ -95,6 +95,9 @@ export function localFileTools(
     if (entry?.isDirectory) throw new Error('This is a folder, not a file.')
   }
 
+  const mayRead = (path: string) =>
+    permissionStore.checkPermission('read', path, true).status !== 'denied'
+
   async function permit(operation: FileOperation, file: AgentFile): Promise<void> {
     const { status, source } = permissionStore.checkPermission(operation, file.path, file.isVault)
     // What the user has granted for good, they didn't grant to an agent that may follow a stranger.
@@ -272,9 +275,13 @@ export function localFileTools(
       const undone = rest ?? steps[step]
       if (!undone && redo) throw new Error(NOTHING_TO_REDO)
       if (!undone) {
+        // The user isn't asked here, and names tell something, too.
+        if (!file.isVault || isFork({ messages: messages() })) throw new Error(NOTHING_TO_UNDO)
         const there = new Set(await listFilePaths(vault.files))
-        const gone = (await undoLog.changedNotes()).filter((path) => !there.has(path))
-        throw new Error(NOTHING_TO_UNDO + (file.isVault ? goneNotesHint(gone) : ''))
+        const gone = (await undoLog.changedNotes()).filter(
+          (path) => !there.has(path) && mayRead(path),
+        )
+        throw new Error(NOTHING_TO_UNDO + goneNotesHint(gone))
       }
       const now = await currentContent(file)
       const after = anyway ? undone.before : textWithout(undone, now)
@@ -292,8 +299,6 @@ export function localFileTools(
     async search(words) {
       if (!words) throw new Error('Missing words to search for')
       await permit('read', { isVault: true, path: '', storePath: '' })
-      const mayRead = (path: string) =>
-        permissionStore.checkPermission('read', path, true).status !== 'denied'
       const notes = (await listNotes(vault.files)).filter(mayRead)
       const wanted = words.toLowerCase()
       const found: string[] = []

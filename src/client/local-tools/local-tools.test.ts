@@ -626,4 +626,14 @@ test('where strangers have begun a chat, its agent asks also for what was grante
   expect(await read()).toMatchObject({ status: 'success' })
   agent.chat.messages.push({ id: 'm', role: 'user', content: '', createdAt: '', origin: 'share' })
   expect(await read()).toMatchObject({ status: 'error' })
+  // Nor does it read the names of notes that are gone.
+  await agent.undoLog.add({
+    isVault: true,
+    storePath: 'Gone.md',
+    after: 'x',
+    sessionId: '',
+    replyId: '',
+  })
+  const restored = await callTool('file_restore', { path: 'b.md', isVault: true })
+  expect(restored?.error).not.toContain('Gone')
 })
