@@ -171,7 +171,7 @@ test('for a message that was written anew, the model learns what the lost replie
   await truncateSessionLocal('chat', agent.chat.messages[0]!.id)
   await send({ content: 'A toast with a joke' })
   expect(prompt()).toContain(
-    'still stands: vault/Toast.md (call file_restore 2 times), workspace/Toast.md. If',
+    'still stands: workspace/Toast.md, vault/Toast.md (call file_restore 2 times). If',
   )
 })
 
