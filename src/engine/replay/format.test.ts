@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
+import { outputLimitNotice } from '../reply/cut-off-notice'
 import { formatReplayMessages, GO_ON, STOPPED } from './format'
 
 const say = (role: ChatMessage['role'], content: string, tools?: ToolExecution[]): ChatMessage => ({
@@ -65,6 +66,23 @@ test('a reply that was cut off is continued with all that its tools found', () =
   expect(reply?.content).toBe('So')
   expect(results?.content).toContain('The whole file')
   expect(results?.content).toContain(GO_ON)
+})
+
+test('a reply that is continued once more still knows what its first part found', () => {
+  const part = (text: string, id: string) =>
+    say('assistant', `${text}\n\n${outputLimitNotice(text)}`, [
+      tool(id, { result: `All of ${id}` }),
+    ])
+  const goOn = say('user', '继续')
+  const messages = [say('user', 'Plan'), part('One', 'a.md'), goOn, part('Two', 'b.md'), goOn]
+  const read = (...more: ChatMessage[]) =>
+    formatReplayMessages([...messages, ...more]).map(({ content }) => content)
+  expect(read().join()).toMatch(/All of a\.md.+All of b\.md/s)
+  messages[3]?.toolExecutions?.push(tool('long', { result: 'x'.repeat(60_000) }))
+  expect(read().join()).not.toContain('All of a.md')
+  expect(read().join()).toContain('All of b.md')
+  const done = { ...say('assistant', 'Done'), turnOutcome: 'complete' as const }
+  expect(read(done, say('user', 'Thanks')).join()).not.toContain('All of')
 })
 
 test('what the user stopped is no open order, unlike what the app’s end cut off', () => {

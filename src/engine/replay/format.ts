@@ -1,5 +1,6 @@
 import type { ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
 import { toolResultText, writeToolResultBlock } from '../markers/tool-markers'
+import { hasCutOffNotice } from '../reply/cut-off-notice'
 import { canContinueReply, isPendingReplyPlaceholder } from '../reply/reply-continuation'
 import { displayContentForRole } from '../reply/thinking-text'
 
@@ -24,23 +25,44 @@ function toolResultBlocks(tools: readonly ToolExecution[], isWhole: boolean): st
     .join('\n')
 }
 
+/** What the user has asked for stands before all this, and would be the first to be left out. */
+const MOST_LETTERS = 60_000
+
+/** In the cloud, each "Continue" begins a reply of its own: those before it are parts of the same work. */
+function unfinishedReplies(messages: readonly ChatMessage[]): ChatMessage[] {
+  // The reply to a new message stands there already.
+  const replies = messages.filter(
+    (message) => message.role === 'assistant' && !isPendingReplyPlaceholder(message),
+  )
+  const newest = replies.at(-1)
+  if (!newest || (newest !== messages.at(-1) && !canContinueReply(newest))) return []
+  const parts = [newest]
+  for (const reply of replies.slice(0, -1).toReversed()) {
+    if (!hasCutOffNotice(reply.content) || lettersFound([reply, ...parts]) > MOST_LETTERS) break
+    parts.unshift(reply)
+  }
+  return parts
+}
+
+const lettersFound = (replies: ChatMessage[]) =>
+  replies
+    .flatMap(({ toolExecutions = [] }) => toolExecutions)
+    .reduce((sum, { result = '' }) => sum + result.length, 0)
+
 /**
  * The stored messages as a model reads them again: without markers, reasoning and empty messages,
  * which endpoints refuse. A reply that is to go on brings all that its tools found.
  */
 export function formatReplayMessages(messages: readonly ChatMessage[]): ChatMessage[] {
-  // The reply to a new message stands there already.
-  const newest = messages.findLast(
-    (message) => message.role === 'assistant' && !isPendingReplyPlaceholder(message),
-  )
   const last = messages.at(-1)
+  const unfinished = unfinishedReplies(messages)
   return messages
     .flatMap((message): ChatMessage[] => {
       const { role, toolExecutions = [], toolCalls } = message
       const said = displayContentForRole(role, message.content)
-      const isCutOff = message === newest && (message === last || canContinueReply(message))
+      const isWhole = unfinished.includes(message)
       const results =
-        role === 'assistant' && !toolCalls?.length ? toolResultBlocks(toolExecutions, isCutOff) : ''
+        role === 'assistant' && !toolCalls?.length ? toolResultBlocks(toolExecutions, isWhole) : ''
       // What the app's end cut off counts as stopped, too, but has no time of its end.
       const isStopped = message.turnOutcome === 'stopped' && message.finishTime
       if (message !== last) {
