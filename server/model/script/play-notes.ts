@@ -67,8 +67,8 @@ function search(scene: Scene, words: string): Step[] {
   const zh = scene.isChinese
   if (!scene.has('file_list')) {
     const text = zh
-      ? '云端对话只能新增笔记，看不到你写过的内容。请新建对话并关掉「云端聊天」，再让我找。'
-      : 'Cloud chats can add notes but not see yours. Ask me again in a new chat with “Cloud chat” switched off.'
+      ? '我只是脚本，只会查找这台设备上的笔记。请新建对话并关掉「云端聊天」，再让我找。'
+      : 'I am a script and only look through the notes on your device. Ask me again in a new chat with “Cloud chat” switched off.'
     return [{ say: text }]
   }
   if (scene.round === 0) return [{ call: 'file_list', with: { isVault: true } }]
