@@ -62,7 +62,7 @@ test('a server that knows no figures gets a portrait on the second try', async (
   const { newOrbel } = await open({ createCloudOrbel })
   const outcomes: (string | null)[] = []
   newOrbel.onOutcome((homeChatId) => outcomes.push(homeChatId))
-  await page.getByLabelText('Name').fill(' Theo ')
+  await page.getByRole('textbox', { name: 'Name' }).fill(' Theo ')
   await button('Preview').click()
   await expect.element(page.getByText("Hi, I'm Theo.")).toBeVisible()
   await button('Summon').click()
@@ -84,12 +84,12 @@ test('whoever comes back finds what they wrote, and the request that still runs'
     () => new Promise<Awaited<Creation>>((resolve) => (answer = () => resolve(homeChat('home')))),
   )
   const { newOrbel, openAgain, unmount } = await open({ createCloudOrbel })
-  await page.getByLabelText('Name').fill('Theo')
+  await page.getByRole('textbox', { name: 'Name' }).fill('Theo')
   await page.getByRole('textbox', { name: 'Soul' }).fill('Mine.')
   await unmount()
 
   const second = await openAgain()
-  await expect.element(page.getByLabelText('Name')).toHaveValue('Theo')
+  await expect.element(page.getByRole('textbox', { name: 'Name' })).toHaveValue('Theo')
   await expect.element(page.getByRole('textbox', { name: 'Soul' })).toHaveValue('Mine.')
   await button('Preview').click()
   await button('Summon').click()
@@ -104,7 +104,7 @@ test('whoever comes back finds what they wrote, and the request that still runs'
   expect(createCloudOrbel).toHaveBeenCalledOnce()
 
   await openAgain()
-  await page.getByLabelText('Name').fill('Ada')
+  await page.getByRole('textbox', { name: 'Name' }).fill('Ada')
   await button('Cancel').click()
   expect(newOrbel.store.get().draft).toBeNull()
 })
