@@ -1,7 +1,8 @@
 import { once } from 'node:events'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { makeHarnessFrame, parseHarnessFrame } from '@/api/harness-frames'
+import { calling, refused, startTestEndpoint } from '../model/test-endpoint'
 import type { OrbelServer } from '../orbel-server'
 import { signInTo, startTestServer } from '../test-server'
 
@@ -13,13 +14,14 @@ beforeEach(async () => {
 })
 
 /** One phone, on which each account has a link to its computers, and what it hears of them. */
-async function connect(username: string) {
-  const phone = await signInTo(server, { username, deviceId: 'phone' })
+async function connect(username: string, to = server) {
+  const phone = await signInTo(to, { username, deviceId: 'phone' })
   const query = new URLSearchParams({ device_id: 'phone', access_token: phone.accessToken })
-  const socket = new WebSocket(`${server.url.replace('http', 'ws')}/harness/v1/connect?${query}`)
+  const socket = new WebSocket(`${to.url.replace('http', 'ws')}/harness/v1/connect?${query}`)
   const heard: Record<string, unknown[]> = {
     'presence.update': [],
     'host.bind.result': [],
+    'turn.submit.result': [],
     error: [],
   }
   socket.on('message', (data) => {
@@ -34,6 +36,7 @@ async function connect(username: string) {
   return {
     news: heard['presence.update'],
     bound: heard['host.bind.result'],
+    taken: heard['turn.submit.result'],
     refusals: heard.error,
     say,
     atDesk: (action: object) => phone.send('POST', '/api/faults/computer', action),
@@ -68,4 +71,30 @@ test('a phone that was let in before has to ask anew once the password has chang
   await expect
     .poll(() => phone.refusals)
     .toMatchObject([{ code: 'host_access_changed' }, { code: 'not_bound' }])
+})
+
+test('a reply that goes on reads what it has done before', async () => {
+  const endpoint = await startTestEndpoint()
+  onTestFinished(() => endpoint.stop())
+  const model = { url: endpoint.url, key: '', name: 'model' }
+  const withModel = await startTestServer({ model })
+  onTestFinished(() => withModel.stop())
+  const phone = await connect('demo', withModel)
+  phone.say('host.bind', { deviceId: 'studio' })
+  await expect.poll(() => phone.bound).toHaveLength(1)
+
+  const submit = (fields: object) =>
+    phone.say('turn.submit', { sessionId: 'empty', expectedRevision: 1e9, content: '', ...fields })
+  const write = calling(['file_write', { path: 'hours.txt', content: 'Closed' }])
+  endpoint.answers.push(write, refused(400, '{}'))
+  submit({ content: 'Write down that we are closed' })
+  await expect.poll(() => endpoint.requests).toHaveLength(2)
+  const [{ assistantMessageId }] = phone.taken as [{ assistantMessageId: string }]
+  const read = () => JSON.stringify(endpoint.requests[2]?.messages)
+  await expect
+    .poll(() => {
+      submit({ continueAssistantMessageId: assistantMessageId })
+      return read()
+    })
+    .toContain('Saved hours.txt')
 })

@@ -175,17 +175,12 @@ export class HostTurns implements HostAgent {
     const { session, reply, signal, ids } = turn
     const { model, media } = this.core
     this.host.patchSession(session)
-    const history = modelHistory(
-      { accountId: this.accountId, messages: session.messages.map(toChatMessage) },
-      reply,
-      media,
-    )
-    if (start.continued) {
-      history.push(
-        { role: 'assistant', content: reply.content },
-        { role: 'user', content: 'continue' },
-      )
-    }
+    const messages = session.messages.map(toChatMessage)
+    // Of a reply that goes on, the model reads what was said and done.
+    if (start.continued) messages.push({ ...toChatMessage(reply), id: turn.id })
+    const answer = start.continued ? turn : reply
+    const history = modelHistory({ accountId: this.accountId, messages }, answer, media)
+    if (start.continued) history.push({ role: 'user', content: 'continue' })
     const tell = (event: TurnEventFields) => {
       if (event.type === 'done' || event.type === 'error') this.end(turn, phoneId, event)
       else {
