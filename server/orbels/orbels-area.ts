@@ -30,8 +30,9 @@ export function registerOrbels(core: ServerCore): void {
 
   const timers = new Timers(core, orbels)
   registerTimers(core, orbels, timers)
-  core.tools.push(timers.setTool, timers.deleteTool)
-  core.deviceTools.push(timers.setTool, timers.deleteTool)
+  const timerTools = [timers.setTool, timers.pauseTool, timers.deleteTool]
+  core.tools.push(...timerTools)
+  core.deviceTools.push(...timerTools)
   core.toolRules.push(
     (toolName, chat) =>
       !toolName.startsWith('reminder.') || orbels.keeperOf(chat)?.timersEnabled === true,

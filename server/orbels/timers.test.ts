@@ -179,6 +179,34 @@ test('a reminder rests, goes on and goes', async () => {
   expect((await fetchCloudTimers(phone)).map((left) => left.id)).not.toContain(id)
 })
 
+test('an agent pauses a reminder until a time, or for as long as the user likes', async () => {
+  const use = async (tool: string, args: object) => {
+    const params = { name: `reminder.${tool}`, arguments: { id: 'Stretch', ...args } }
+    await phone.send('POST', '/api/mcp', { id: 1, method: 'tools/call', params })
+    return (await fetchCloudTimers(phone)).find(({ name }) => name === 'Stretch')!
+  }
+  // Not while the test runs.
+  const timeOfDay = new Date(Date.now() + 43_200_000).toTimeString().slice(0, 5)
+  const schedule = { type: 'daily', timeOfDay }
+  const { nextRunAt, id, orbel } = await use('set', { name: 'Stretch', text: 'Up!', schedule })
+  const until = `2999-05-03T${timeOfDay}`
+  const paused = { enabled: true, nextRunAt: new Date(until).toISOString() }
+  expect(await use('pause', { until: '2999-05-03T00:00' })).toMatchObject(paused)
+  expect(await use('pause', { until })).toMatchObject(paused)
+  await patchCloudTimer(phone, orbel.id, id, false)
+  expect(await patchCloudTimer(phone, orbel.id, id, true)).toMatchObject({ nextRunAt })
+  expect(await use('pause', {})).toMatchObject({ enabled: false })
+  expect(await use('pause', { until: new Date().toISOString() })).toMatchObject({ nextRunAt })
+  expect(await use('pause', { until: 'Monday' })).toMatchObject({ nextRunAt })
+  await use('delete', {})
+  await use('set', {
+    name: 'Stretch',
+    text: 'Up!',
+    schedule: { type: 'interval', everyMinutes: 90 },
+  })
+  expect(await use('pause', { until })).toMatchObject(paused)
+})
+
 test('a phone can read how often a reminder comes, though the model wrote the number as text', async () => {
   const schedule = { type: 'interval', everyMinutes: '60' }
   const params = { name: 'reminder.set', arguments: { name: 'Water', text: 'Water', schedule } }

@@ -115,7 +115,7 @@ export class Timers {
     const orbel = this.orbels.keeperOf(chat)
     if (!orbel) return undefined
     const lines = this.recordOf({ id: chat.accountId }, orbel)
-      .value.filter(({ enabled, schedule }) => enabled || schedule.type !== 'once')
+      .value.filter(isListed)
       .map((timer) => `- ${lineFor(timer)}`)
     return ['Reminders that you have set:', ...(lines.length > 0 ? lines : ['none'])].join('\n')
   }
@@ -123,17 +123,40 @@ export class Timers {
   readonly deleteTool: AgentTool<TimerCaller> = {
     name: 'reminder.delete',
     description: 'Take back a reminder. To change one, set the new one and take back the old one.',
-    parameters: parameterSchema({ id: { type: 'string', description: 'Or its name' } }),
-    run: ({ id }, { account, chat = { accountId: account.id } }) => {
-      const orbel = this.orbels.keeperOf(chat)
-      if (!orbel) throw new Error(WITHOUT_BUTLER)
-      const timers = this.recordOf(account, orbel).value
-      // Agents on a device don't read the ids. Of two with one name, the new one has been set before.
-      const isNamed = ({ enabled, name }: TimerRecord) => enabled && name === id
-      const timer = timers.find((known) => known.id === id) ?? timers.find(isNamed)
-      if (!timer) throw new Error(`There is no such reminder. ${this.promptFor(chat)}`)
+    parameters: parameterSchema({ id: REMINDER_ID }),
+    run: ({ id }, { account, chat }) => {
+      const { orbel, timer } = this.find(account, chat, id)
       this.remove(account, orbel, timer.id)
       return { text: `Took back "${timer.name}"`, summary: `− ${timer.name}` }
+    },
+  }
+
+  readonly pauseTool: AgentTool<TimerCaller> = {
+    name: 'reminder.pause',
+    description: 'Pause a reminder that comes again and again, or let it go on.',
+    parameters: parameterSchema(
+      {
+        id: REMINDER_ID,
+        until: {
+          type: 'string',
+          description:
+            'From when on it comes again, such as 2026-10-06T00:00; the time now lets it go on at once. Without it, it stays paused',
+        },
+      },
+      ['id'],
+    ),
+    run: ({ id, until }, { account, chat }) => {
+      const { orbel, timer } = this.find(account, chat, id)
+      if (timer.schedule.type === 'once') throw new Error('This one comes only once.')
+      const runAt = nonEmptyTrimmed(until)
+      if (runAt && Number.isNaN(Date.parse(runAt))) throw new Error('"until" needs an ISO time.')
+      const after = nextRunOf({ type: 'once', runAt }, new Date(), zoneOf(account))
+      timer.enabled = Boolean(runAt)
+      // What is paused until nine comes at nine.
+      this.plan(timer, after && new Date(after.getTime() - 1))
+      if (after && timer.schedule.type === 'interval') timer.nextRunAt = after.toISOString()
+      this.recordOf(account, orbel).save()
+      return { text: `${lineFor(timer)}${this.listFor(account, chat)}`, summary: timer.name }
     },
   }
 
@@ -149,7 +172,7 @@ export class Timers {
         task: {
           type: 'string',
           description:
-            'Only for what you have to work out then, such as a summary of the day: your instructions, complete in themselves, as you may not see this chat then. You have your tools, and can search the chats. The user gets your answer, or the text should that fail.',
+            'Only for what you have to work out then, such as a summary of the day: your instructions, complete in themselves, as you may not see this chat then. You have your tools, and can search the chats, but in notes you can only add: nobody is there to agree to more. The user gets your answer, or the text should that fail.',
         },
         schedule: {
           type: 'object',
@@ -201,17 +224,32 @@ export class Timers {
         task,
         schedule,
       })
-      // On a device, agents don't read the list before.
-      const listed = chat ? '' : `\n${this.promptFor({ accountId: account.id })}`
       // Models tell the user the time as they read it here. Who corrects a message may mean only the new one.
-      const text = `Set; next at ${local}${offset} (id ${timer.id}). If an earlier one is for the same thing, ask the user whether it stays.${listed}`
+      const text = `Set; next at ${local}${offset} (id ${timer.id}). If an earlier one is for the same thing, ask the user whether it stays.${this.listFor(account, chat)}`
       return { text, summary: timer.name }
     },
   }
 
+  /** On a device, agents don't read the list before. Others in it may have the same name. */
+  private listFor(account: Account, chat: TimerCaller['chat']): string {
+    return chat ? '' : `\n${this.promptFor({ accountId: account.id })}`
+  }
+
+  private find(account: Account, chat: TimerCaller['chat'], id: unknown) {
+    const caller = chat ?? { accountId: account.id }
+    const orbel = this.orbels.keeperOf(caller)
+    if (!orbel) throw new Error(WITHOUT_BUTLER)
+    const timers = this.recordOf(account, orbel).value
+    // Agents on a device don't read the ids. Of two with one name, the new one has been set before.
+    const isNamed = (timer: TimerRecord) => isListed(timer) && timer.name === id
+    const timer = timers.find((known) => known.id === id) ?? timers.find(isNamed)
+    if (!timer) throw new Error(`There is no such reminder. ${this.promptFor(caller)}`)
+    return { orbel, timer }
+  }
+
   /** One that will not run again is over. */
-  private plan(timer: TimerRecord): void {
-    const next = nextRunOf(timer.schedule, new Date(), timer.timezone ?? localTimeZone())
+  private plan(timer: TimerRecord, after = new Date()): void {
+    const next = nextRunOf(timer.schedule, after, timer.timezone ?? localTimeZone())
     timer.enabled &&= next !== undefined
     timer.nextRunAt = timer.enabled ? next?.toISOString() : undefined
     timer.updatedAt = new Date().toISOString()
@@ -241,6 +279,10 @@ export class Timers {
     return this.core.state.record<StoredTimer[]>(name, () => [])
   }
 }
+
+const REMINDER_ID = { type: 'string', description: 'Or its name' }
+
+const isListed = ({ enabled, schedule }: TimerRecord) => enabled || schedule.type !== 'once'
 
 /** Some models write numbers as texts, which devices pass over: "every 60 minutes" would ring there once. */
 const withNumbers = (schedule: JsonObject = {}): JsonObject =>

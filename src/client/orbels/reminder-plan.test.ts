@@ -66,6 +66,19 @@ test('what comes again after some time is planned often, and never in place of a
   expect(new Set(planned.map(({ id }) => id)).size).toBe(60)
 })
 
+test.each([
+  [{ type: 'daily' }, 3],
+  [{ type: 'weekly' }, 16],
+  [{ type: 'monthly' }, 62],
+] as const)('the phone stays silent while %j is paused', async (schedule, days) => {
+  const plan = phone()
+  const at = new Date(next.getTime() + days * 86_400_000)
+  await new ReminderPlan().follow([timer(schedule, { nextRunAt: at.toISOString() })], 'en')
+  const planned = plan.mock.calls[0]![0]
+  expect(planned).toHaveLength(12)
+  expect(planned[0]).toMatchObject({ time: { at } })
+})
+
 test('what comes on the last day of each month is planned for a year', async () => {
   const plan = phone()
   const nextRunAt = new Date(2999, 0, 31, 9).toISOString()

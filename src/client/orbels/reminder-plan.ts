@@ -94,19 +94,19 @@ function notificationsOf(timer: TimerListEntry, title: string): PlannedNotificat
 
 /** Whoever doesn't open the app for days is reminded on each of them all the same. */
 function timesOf({ schedule }: TimerListEntry, next: Date): NotificationTime[] {
-  const on = { hour: next.getHours(), minute: next.getMinutes() }
   const { type, everyMinutes, dayOfMonth = 1 } = schedule
+  const on = { hour: next.getHours(), minute: next.getMinutes() }
+  const [weekday, day] = [next.getDay() + 1, next.getDate()]
   switch (type) {
     case 'daily':
-      return [{ on }]
+      return repeated((run) => daysAfter(next, run), { on })
     case 'weekly':
-      return [{ on: { ...on, weekday: next.getDay() + 1 } }]
-    case 'monthly': {
-      if (dayOfMonth <= 28) return [{ on: { ...on, day: next.getDate() } }]
+      return repeated((run) => daysAfter(next, run * 7), { on: { ...on, weekday } })
+    case 'monthly':
       // Not each month has the last days.
-      const later = Array.from({ length: 11 }, (_, run) => monthsAfter(next, run + 1, dayOfMonth))
-      return [next, ...later].map((at) => ({ at }))
-    }
+      return dayOfMonth > 28
+        ? repeated((run) => monthsAfter(next, run, dayOfMonth))
+        : repeated((run) => monthsAfter(next, run, day), { on: { ...on, day } })
     case 'interval':
       return Array.from({ length: everyMinutes ? MAX_PLANNED : 1 }, (_, run) => ({
         at: new Date(next.getTime() + run * (everyMinutes ?? 0) * 60_000),
@@ -114,6 +114,18 @@ function timesOf({ schedule }: TimerListEntry, next: Date): NotificationTime[] {
     default:
       return [{ at: next }]
   }
+}
+
+/** A phone that repeats by itself begins today. So it gets one by one what is paused until later. */
+function repeated(timeOf: (run: number) => Date, byItself?: NotificationTime): NotificationTime[] {
+  if (byItself && timeOf(-1).getTime() <= Date.now()) return [byItself]
+  return Array.from({ length: 12 }, (_, run) => ({ at: timeOf(run) }))
+}
+
+function daysAfter(time: Date, days: number): Date {
+  const later = new Date(time)
+  later.setDate(time.getDate() + days)
+  return later
 }
 
 /** On that day of the month, or on the last one of a shorter month. */
