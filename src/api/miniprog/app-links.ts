@@ -4,6 +4,8 @@ import { isValidMiniprogPackageName } from './package-names'
 
 const MINIPROG_LINK_PATHS = ['miniprog', 'miniapp']
 const QUESTION_MAX_CHARS = 500
+/** Many of them would hide from the user what comes next. Some show nothing, but models read words in them. */
+const BLANKS = /[\s\u2800\p{Default_Ignorable_Code_Point}]+/gu
 
 /** Sent on the document; the shell opens the mini program. */
 export const REQUEST_OPEN_MINIPROG_EVENT = 'orbel:request-open-miniprog'
@@ -54,7 +56,7 @@ export function parseButlerAskLink(link: unknown): { question: string } | undefi
   const url = parseUrl(link)
   if (!url || !isAppDeepLinkProtocol(url.protocol)) return undefined
   if (wordsOf(url).join('/') !== 'butler/ask') return undefined
-  const question = url.searchParams.get('q')?.trim() ?? ''
+  const question = url.searchParams.get('q')?.replace(BLANKS, ' ').trim() ?? ''
   return { question: question.slice(0, QUESTION_MAX_CHARS) }
 }
 
