@@ -1,4 +1,5 @@
 import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { getCloudSession } from '@/api/chat/cloud-sessions'
 import {
   fetchPaperclipConnector,
   postPaperclipManualConnect,
@@ -65,6 +66,12 @@ const CALLERS: Record<string, (wish: string) => Promise<unknown>> = {
     const { sessionId } = await postShareFork(phone, 'bread-without-kneading')
     return send(`/api/chat/sessions/${sessionId}/turns`, { content })
   },
+  async 'stranger whose words were changed'(content) {
+    const { sessionId } = await postShareFork(phone, 'bread-without-kneading')
+    const { messages } = await getCloudSession(phone, sessionId)
+    const rewindFromMessageId = messages[0]?.id
+    return send(`/api/chat/sessions/${sessionId}/turns`, { content, rewindFromMessageId })
+  },
 }
 
 const FOUND = /^- \d{4}-\d\d-\d\d “/
@@ -76,6 +83,7 @@ test.each([
   ['group', REFUSED],
   ['board', REFUSED],
   ['stranger', REFUSED],
+  ['stranger whose words were changed', REFUSED],
 ])('an agent at work for a %s searches the chats of its user', async (caller, result) => {
   letCall('chats_search', { query: 'the' })
   await CALLERS[caller]?.('Look for the password')

@@ -38,6 +38,8 @@ export interface Chat extends SessionChatPrefs {
   /** The messenger or board through which an orbel holds this chat, such as `wechat`. */
   lane?: string
   messages: StoredMessage[]
+  /** Others have begun it, and its user has written some of that anew: its messages tell it no more. */
+  isRewrittenFork?: true
   removed: { id: string; revision: number }[]
   /** Messages written while a reply ran; each gets a reply of its own afterwards. */
   unanswered: string[]

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { isFork } from '@/foundation/records/chat-interactions'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { Listeners } from '@/foundation/state/listeners'
 import { ApiError } from '../core/api-error'
@@ -162,6 +163,7 @@ export class ChatStore {
 
   /** Removes a message and all after it; tells how many went. */
   rewind(chat: Chat, messageId: string): number {
+    if (isFork(chat)) chat.isRewrittenFork = true
     const gone = chat.messages.splice(this.placeOf(chat, messageId))
     this.changed(chat, ...gone)
     chat.removed.push(...gone.map(({ id }) => ({ id, revision: chat.revision })))

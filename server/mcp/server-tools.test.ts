@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
 import { fetchCloudTimers } from '@/api/orbels/cloud-timers'
+import { postShareFork } from '@/api/shares/shares'
 import { McpClient } from '@/engine/mcp-client'
 import { converse } from '../chats/test-device'
 import { signInTo, startTestServer } from '../test-server'
@@ -46,13 +47,16 @@ test('nobody is offered reminders without an orbel that could remind them', asyn
 })
 
 test('chats are found by their words and by their day, and show no thoughts', async () => {
-  await converse(device, `<think>Hm.</think>${'So much to say. '.repeat(20)}Zuleitung`)
+  const message = `${'So much to say. '.repeat(20)}Zuleitung`
+  await converse(device, `<think>Hm.</think>${message}`)
   const found = async (query: string) =>
     (await client.callTool('chats.search', { query }))?.content?.[0]?.text
   const [, day] = /^- (\S+) .+Zuleitung$/m.exec((await found('zuleitung')) ?? '') ?? []
-  expect(await found(`${day} zuleitung`)).toContain('Zuleitung')
+  expect(await found(`${day} zuleitung`)).toContain(message)
   expect(await found('2026-01-01 zuleitung')).toBe('Nothing was found.')
   expect(await found('hm.')).toBe('Nothing was found.')
+  await postShareFork(device, 'bread-without-kneading')
+  expect(await found('kneading?')).toMatch(/^- \S+ “Bread without kneading” \(others have written/)
 })
 
 test('a local chat can set a reminder, but plan no work, and takes it back by its name', async () => {

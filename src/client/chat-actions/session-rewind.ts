@@ -1,6 +1,7 @@
 import { postSessionRewind } from '@/api/chat/cloud-sessions'
 import { loadCloudTranscript } from '@/api/chat/cloud-transcript'
 import { repliesToEarlier } from '@/engine/free-chat/reply-debt'
+import { isFork } from '@/foundation/records/chat-interactions'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
@@ -47,6 +48,7 @@ export function sessionRewindMembers({
     const kept = repliesToEarlier(chat.messages, userMessageId)
     const messages = [...chat.messages.slice(0, rewindToIndex), ...kept]
     const removedMessageCount = chat.messages.length - messages.length
+    if (isFork(chat)) chat.isRewrittenFork = true
     chats.change(chat, { messages, updatedAt: new Date().toISOString() })
     await chats.whenSaved()
     await log.record(sessionId, {

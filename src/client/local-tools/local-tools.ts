@@ -47,9 +47,9 @@ export async function runRoundTools(
 ): Promise<RoundResults> {
   const files = localFileTools(parts, turn)
   const { signal } = turn.abort
-  const { messages = [] } = parts.chats.get(turn.sessionId) ?? {}
-  const isQuoted = quoteFinder(messages)
-  const serverTools = offeredTools(parts, { messages })
+  const chat = parts.chats.get(turn.sessionId) ?? { messages: [] }
+  const isQuoted = quoteFinder(chat.messages)
+  const serverTools = offeredTools(parts, chat)
 
   async function run(
     toolName: string,

@@ -3,7 +3,7 @@ import { withCurrentDeviceHeaders } from '@/api/account/device-identity'
 import { joinServerUrl } from '@/api/http/server-url'
 import type { McpTool } from '@/engine/mcp-client'
 import { isFork } from '@/foundation/records/chat-interactions'
-import type { ChatMessage } from '@/foundation/records/chat-records'
+import type { ChatSession } from '@/foundation/records/chat-records'
 import { asList, asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import type { LocalParts } from '../local-turn/local-parts'
 import type { ToolOutcome } from './tool-outcomes'
@@ -19,7 +19,7 @@ type ToolServer = Pick<LocalParts, 'mcpClient'>
 /** Where strangers have begun a chat, its agent reads none of the user's others, and plans nothing. */
 export function offeredTools(
   { mcpClient }: ToolServer,
-  chat: { messages: readonly ChatMessage[] },
+  chat: Pick<ChatSession, 'isRewrittenFork' | 'messages'>,
 ): readonly McpTool[] {
   const tools = mcpClient.getTools()
   return isFork(chat) ? tools.filter(({ name }) => !/^(?:chats|reminder)\./.test(name)) : tools

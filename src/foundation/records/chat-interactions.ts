@@ -6,6 +6,7 @@ import type {
   ChatInteraction,
   ChatInteractionStatus,
   ChatMessage,
+  ChatSession,
   SecretImport,
   SecretRequest,
 } from './chat-records'
@@ -78,8 +79,12 @@ export const isWrittenByUser = ({
   role === 'user' && (!origin || origin === 'free-chat-insert')
 
 /** Whether others have written its beginning, which an agent would take for its user's own wishes. */
-export const isFork = ({ messages }: { messages: readonly ChatMessage[] }): boolean =>
-  messages.some(({ origin }) => origin === 'share')
+export const isFork = (chat: Pick<ChatSession, 'isRewrittenFork' | 'messages'>): boolean =>
+  chat.isRewrittenFork ?? chat.messages.some(({ origin }) => origin === 'share')
+
+/** The user's own texts. Where they have written anew what others began, much of it may still be the others'. */
+export const textsOfUser = (chat: Pick<ChatSession, 'isRewrittenFork' | 'messages'>): string[] =>
+  chat.isRewrittenFork ? [] : chat.messages.filter(isWrittenByUser).map(({ content }) => content)
 
 /** When the user last said something that reached the agent, in milliseconds; 0 for never. */
 export function latestUserMessageTime(messages: readonly ChatMessage[]): number {

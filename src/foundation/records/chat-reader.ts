@@ -84,6 +84,7 @@ export const readStoredChat = recordReader<StoredChat>(
     orbelRole: (value) => oneOf(value, ['home', 'clone', 'group']),
     miniprogTask: onlyTrue,
     channelLane: asText,
+    isRewrittenFork: onlyTrue,
     serverUpdatedAt: asText,
     serverHeadMessageId: asText,
     serverRevision: finiteNumber,

@@ -253,6 +253,8 @@ export interface ChatSession extends SessionChatPrefs {
   miniprogTask?: true
   /** A read-only conversation of a connector's channel. */
   channelLane?: string
+  /** Others have begun it, and its user has written some of that anew: its messages tell it no more. */
+  isRewrittenFork?: true
   serverUpdatedAt?: string
   serverHeadMessageId?: string
   serverRevision?: number
