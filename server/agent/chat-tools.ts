@@ -1,4 +1,3 @@
-import { textWithout } from '@/engine/text-without'
 import { contentArgument, isYes } from '@/engine/turn/tool-call-chunks'
 import {
   TIME_NOW_TOOL_DESCRIPTION,
@@ -95,10 +94,13 @@ export function workspaceTools({
       ),
       run(args, context) {
         const path = requiredText(args, 'path')
-        const step = isYes(args.redo) ? 'redo' : 'undo'
-        const { [step]: undone } = undoLog.stepsOf(context.chat, fileIn(context.chat, path))
-        if (!undone) throw new Error('Nothing was done to this file that could be undone.')
-        return change(path, textWithout(undone, workspace.read(context.chat, path)), context, step)
+        const { chat } = context
+        const now = workspace.read(chat, path)
+        const how = { redo: isYes(args.redo) }
+        const plan = undoLog.planRestore(chat, fileIn(chat, path), now, how)
+        if (!plan) throw new Error('Nothing was done to this file that could be undone.')
+        const answer = change(path, plan.after, context, plan.step)
+        return { ...answer, text: answer.text + plan.hint }
       },
     },
   ]

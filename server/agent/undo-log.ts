@@ -2,7 +2,8 @@ import {
   type ChangedFile,
   changedNotes,
   type FileChange,
-  stepsOf,
+  planRestore,
+  type RestoreOptions,
   unseenChanges,
   unseenChangesPrompt,
   withChange,
@@ -63,7 +64,7 @@ export class UndoLog {
 
   changedNotes = ({ accountId }: Chat) => changedNotes(this.recordOf(accountId).value.changes)
 
-  stepsOf({ accountId }: Chat, file: ChangedFile) {
-    return stepsOf(file, this.recordOf(accountId).value.changes)
+  planRestore({ accountId }: Chat, file: ChangedFile, now?: string, how?: RestoreOptions) {
+    return planRestore(file, this.recordOf(accountId).value.changes, now, how)
   }
 }

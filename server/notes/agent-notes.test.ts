@@ -140,20 +140,29 @@ test('what its user has written can go after an undoing has left it, and come ba
   const { edit } = chatWith(chosen('change'))
   await edit(rice, turn)
   files.write(path, `${files.readText(path)}- mine\n`)
-  await edit({})
-  await edit({ anyway: true })
+  expect((await edit({})).text).toContain('still stands')
+  expect((await edit({ anyway: true })).text).not.toContain('still stands')
   expect(files.readText(path)).toBe(`${LIST}- jam\n`)
   await edit({})
   expect(files.readText(path)).toBe(`${LIST}- jam\n- mine\n`)
 })
 
-test('a note of the user that an agent brings back is still theirs', async () => {
+test('a note of the user that an agent brings back is whole, and still theirs', async () => {
   const { edit } = chatWith(chosen('keep'))
   await edit({ text: '- milk' })
-  files.remove(path)
+  for (const anyway of [false, true]) {
+    files.remove(path)
+    await edit({ anyway })
+    expect(files.readText(path)).toBe(`${LIST}- milk`)
+    files.write(path, '')
+    await edit({ anyway })
+    expect(files.readText(path)).toBe(`${LIST}- milk`)
+  }
+  await expect(edit(rice)).rejects.toThrow('must agree')
   await edit({})
   expect(files.readText(path)).toBe(LIST)
-  await expect(edit(rice)).rejects.toThrow('must agree')
+  await edit({ redo: true })
+  expect(files.readText(path)).toBe(`${LIST}- milk`)
 })
 
 test('a note that an agent has written comes back when its user has deleted it', async () => {
@@ -168,7 +177,7 @@ test('a note that an agent has written comes back when its user has deleted it',
 test('notes stay in a folder that has the name of one which an agent had added', async () => {
   const { edit } = chatWith(chosen('keep'))
   const context = { chat: { accountId: 'ann' } } as ToolContext
-  undoLog.add(context, { isVault: true, storePath: path, after: LIST })
+  undoLog.add(context, { isVault: true, storePath: path, after: '' })
   files.remove(path)
   files.write(`${path}/Mine.md`, LIST)
   await edit({ anyway: true })

@@ -1,8 +1,7 @@
 import { createHash } from 'node:crypto'
 import { goneNotesHint, NOTHING_TO_REDO } from '@/engine/file-changes'
-import { textWithout } from '@/engine/text-without'
 import { contentArgument, isYes } from '@/engine/turn/tool-call-chunks'
-import { isFork, isWrittenByUser } from '@/foundation/records/chat-interactions'
+import { isFork, textsOfUser } from '@/foundation/records/chat-interactions'
 import { cutText } from '@/foundation/values/cut-text'
 import type { JsonObject } from '@/foundation/values/json-values'
 import { diffLines } from '@/foundation/values/line-diff'
@@ -64,8 +63,7 @@ export function textAfter(
           isYes(args.all),
         )
       : contentArgument(args)
-  const written = chat.messages.filter(isWrittenByUser)
-  return textFromAgent(path, text, { before, messages: written.map(({ content }) => content) })
+  return textFromAgent(path, text, { before, messages: textsOfUser(chat) })
 }
 
 const notesIn = (files: VaultFiles) =>
@@ -159,35 +157,33 @@ const nowReads = (text: string) => (text.length <= MAX_TOLD ? ` It now reads:\n\
 export async function restoreNote(args: JsonObject, target: ChangedNote): Promise<ToolAnswer> {
   const { path, files, questions, undoLog, context } = target
   const { chat } = context
-  const anyway = isYes(args.anyway)
-  const step = isYes(args.redo) ? 'redo' : 'undo'
+  const how = { redo: isYes(args.redo), anyway: isYes(args.anyway) }
   const file = { isVault: true, storePath: path }
-  const steps = undoLog.stepsOf(chat, file)
-  const rest = step === 'undo' && anyway ? steps.again : undefined
-  const undone = rest ?? steps[step]
-  if (!undone && step === 'redo') throw new Error(NOTHING_TO_REDO)
-  if (!undone) {
+  const before = wholeText(files.read(path))
+  const plan = undoLog.planRestore(chat, file, before, how)
+  if (!plan && how.redo) throw new Error(NOTHING_TO_REDO)
+  if (!plan) {
     const gone = undoLog.changedNotes(chat).filter((note) => !files.read(note))
     throw new Error(NOTHING_TO_UNDO + goneNotesHint(gone))
   }
-  const before = wholeText(files.read(path))
-  const after = anyway ? undone.before : textWithout(undone, before)
+  const { change: undone, after, step, hint } = plan
   // What undoing and redoing bring back may be the user's words. Mini programs are the agents' own work.
   const isOfAgents =
     !notePath({ path }) ||
     isOwnText(chat, path, before) ||
-    (!undone.step && (!anyway || before === undone.after))
+    (!undone?.step && (!how.anyway || before === undone?.after))
   const change = { path, before: withPlainEnds(before), after: withPlainEnds(after) }
   if (!isOfAgents && losesWords(change.before, change.after) && !hasAgreed(path, context)) {
     const unanswered = await askToChange(questions, change, context)
     if (unanswered) return unanswered
     if (files.readText(path) !== before) throw new Error(CHANGED_MEANWHILE)
   }
-  undoLog.add(context, { ...file, before, after, step: rest ? undefined : step })
+  undoLog.add(context, { ...file, before, after, step })
   if (after !== undefined) files.write(path, after)
   // Where there is no note, a folder may have its name.
   else if (before !== undefined) files.remove(path)
-  const done = after === undefined ? `Removed ${path}.` : `Restored ${path}.${nowReads(after)}`
+  const done =
+    after === undefined ? `Removed ${path}.` : `Restored ${path}.${hint}${nowReads(after)}`
   return { text: done, summary: path }
 }
 

@@ -115,7 +115,9 @@ test('who asks for the earlier text of a note that has another name now hears th
   notes.write('Sorting.md', '- hats\n- socks')
   const restored = use('vault.restore', { path: 'Sorting.md' })
   await expect(restored).rejects.toThrow('since: Inbox/To sort.md. If')
-  await use('vault.restore', { path: 'Inbox/To sort.md' })
+  const restore = () => use('vault.restore', { path: 'Inbox/To sort.md' })
+  expect(await restore()).toMatch(/call again\..+- hats\n- socks$/s)
+  await restore()
   expect(notes.readText('Inbox/To sort.md')).toBe('- hats')
 })
 
@@ -162,6 +164,8 @@ test('a picture from the web comes into the notes as a link, unless the user has
     await use('vault.write', { path, content })
     expect(programs.filesOf('ann').readText(path)).toBe(content.replace('![x]', '[x]'))
   }
+  await use('vault.write', { path: 'Rome.md', content }, { isRewrittenFork: true })
+  expect(programs.filesOf('ann').readText('Rome.md')).toBe(content.replaceAll('![', '['))
 })
 
 test.each([

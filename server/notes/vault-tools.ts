@@ -38,7 +38,9 @@ export function vaultTools(
     if (folders.includes(folder) && isValidMiniprogPackageName(pkg) && rest.length > 0) {
       return [folder, pkg, ...rest].join('/')
     }
-    throw new Error(`The path must lead to a file in ${folders.join('/ or ')}/{package}/.`)
+    // Agents would build an entry into the program's code.
+    const hint = folder === PROGRAM_DATA ? ' Things are entered in the program, by its user.' : ''
+    throw new Error(`The path must lead to a file in ${folders.join('/ or ')}/{package}/.${hint}`)
   }
 
   async function change(

@@ -1,5 +1,6 @@
 import { asBoolean, asText, oneOf } from '@/foundation/values/json-values'
 import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
+import { textWithout } from './text-without'
 
 /**
  * Should the texts be longer, the oldest change goes. One file has half the room: a journal that gets a line each
@@ -49,10 +50,13 @@ const lettersOf = (changes: readonly FileChange[]) =>
 
 /**
  * The steps of a reply are undone together, unless the user has written something between them. Models also
- * write again what is there: whoever asks for the text before doesn't mean that.
+ * write again what is there: whoever asks for the text before doesn't mean that. Nor do they mean that a file
+ * came back which the user had deleted.
  */
 export function withChange(changes: readonly FileChange[], change: FileChange): FileChange[] {
   const last = changes.findLast((other) => isSameFile(other, change))
+  const isBroughtBack = !change.step && !change.before?.trim() && last?.after === change.after
+  if (last && isBroughtBack) return [...changes]
   const isNextStep = last?.replyId === change.replyId && last.after === change.before
   const joined =
     isNextStep && !last.step && !change.step
@@ -83,29 +87,64 @@ export const withoutChat = (changes: readonly FileChange[], chatId: string): Fil
   changes.filter(({ isVault, sessionId }) => isVault || sessionId !== chatId)
 
 /**
- * What can be taken back next: the last change that stands, and the last undoing. Once something else is
- * changed, an undoing is a change like others: who goes further back finds what it took away.
- * Where an undoing has left what the user had written since, the change can be undone once more: they may
- * want that to go, too.
+ * What can be taken back next: the last change that stands, and the last undoing, which took back `undone`. Once
+ * something else is changed, an undoing is a change like others: who goes further back finds what it took away.
  */
 export function stepsOf(file: ChangedFile, changes: readonly FileChange[]) {
   const standing: FileChange[] = []
-  let undone: { gone: FileChange[]; by: FileChange }[] = []
+  let undoings: { gone: FileChange[]; by: FileChange }[] = []
   for (const change of changes.filter((other) => isSameFile(other, file))) {
     if (change.step === 'undo') {
-      undone.push({ gone: standing.splice(-1), by: change })
+      undoings.push({ gone: standing.splice(-1), by: change })
     } else if (change.step) {
       standing.push(change)
-      undone = undone.slice(0, -1)
+      undoings = undoings.slice(0, -1)
     } else {
-      standing.push(...undone.toReversed().flatMap(({ gone }) => gone))
-      standing.push(...undone.map(({ by }) => by), change)
-      undone = []
+      standing.push(...undoings.toReversed().flatMap(({ gone }) => gone))
+      standing.push(...undoings.map(({ by }) => by), change)
+      undoings = []
     }
   }
-  const { gone: [last] = [], by } = undone.at(-1) ?? {}
-  return { undo: standing.at(-1), redo: by, again: last?.before === by?.after ? undefined : last }
+  const { gone: [undone] = [], by } = undoings.at(-1) ?? {}
+  return { undo: standing.at(-1), redo: by, undone }
 }
+
+export interface RestoreOptions {
+  /** Takes the last undoing back. */
+  redo?: boolean
+  /** What the user has written since goes, too. */
+  anyway?: boolean
+}
+
+/** What becomes of a file whose last change, or last undoing, is taken back. The hint is for the model. */
+export function planRestore(
+  file: ChangedFile,
+  changes: readonly FileChange[],
+  now?: string,
+  { redo = false, anyway = false }: RestoreOptions = {},
+) {
+  const left = changes.findLast((other) => isSameFile(other, file))?.after
+  // Its user has deleted it: only then are changes undone.
+  if (!redo && !now?.trim() && left?.trim()) return { after: left, hint: WAS_GONE }
+
+  const steps = stepsOf(file, changes)
+  // The undoing has left what the user had written: they may want that to go, too.
+  const isUnfinished = steps.undone?.before !== steps.redo?.after
+  const rest = anyway && !redo && isUnfinished ? steps.undone : undefined
+  const change = rest ?? (redo ? steps.redo : steps.undo)
+  if (!change) return undefined
+  const after = anyway ? change.before : textWithout(change, now)
+  const hint = now?.trim() && after !== change.before ? WORDS_STAY : ''
+  const step = redo ? ('redo' as const) : ('undo' as const)
+  return { change, after, hint, step: rest ? undefined : step }
+}
+
+const WAS_GONE =
+  ' It was gone, and is back as an agent last left it, without what the user has written since. To go further back, call again.'
+
+/** Who isn't told would call again, and undo what was done before. */
+const WORDS_STAY =
+  ' What the user has changed there since still stands. Read it: if words that were to go are among it, edit them out.'
 
 export const NOTHING_TO_REDO =
   'No undoing is left to take back. To find what was undone earlier, call without redo, again and again.'
@@ -119,7 +158,7 @@ export const changedNotes = (changes: readonly FileChange[]): string[] =>
 /** For the model, which knows a note by its new name only. */
 export const goneNotesHint = (paths: readonly string[]): string =>
   paths.length > 0
-    ? ` These were changed, and have been renamed, moved or deleted since: ${paths.slice(0, MAX_NAMED).join(', ')}. If the user means one of them, call with its name: its earlier text comes back under it.`
+    ? ` These were changed, and have been renamed, moved or deleted since: ${paths.slice(0, MAX_NAMED).join(', ')}. If the user means one of them, call with its name: its text comes back under it, and with each further call an earlier one.`
     : ''
 
 /**

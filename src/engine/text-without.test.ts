@@ -12,8 +12,13 @@ test.each([
   ['a\n\nb\n\nc\n', 'a\n\nB\n\nc\n', 'A\n\nB!\n\nC\n', 'A\n\nb\nB!\n\nC\n'],
   ['eggs\nflour', 'eggs\nflour\nmilk', 'rice\nbeans', 'rice\nbeans'],
   ['a\nb', 'a\nb\nc', 'b\na\nc', 'b\na'],
+  ['a\n\nb\n\nc', 'a\n\nB', 'a\n\nB!\n\nMine\n\nMore', 'a\n\nb\n\nc\nB!\n\nMine\n\nMore'],
+  ['a', 'a\n\nB', 'a\n\nB\n\nMine\n\nMore', 'a\n\nMine\n\nMore'],
+  ['- a\n', '- a\n- B', '- a\n- B\n- mine', '- a\n- mine'],
+  ['Tuesday 14:00', 'Wednesday 15:00', 'Wednesday 15:30', 'Tuesday 14:00\nWednesday 15:30'],
+  ['One. Two.', 'One. II.', 'One. II. Mine.', 'One. Two.\nOne. II. Mine.'],
+  [undefined, 'New\nB', 'New', undefined],
   [numbers, `${numbers}\nNew`, `Mine\n${numbers}\nNew\nMine`, `Mine\n${numbers}\nMine`],
 ])('an agent made %j into %j, and the user %j: undone, it is %j', (before, after, now, left) => {
-  const change = { isVault: true, storePath: 'a.md', sessionId: '', replyId: '' }
-  expect(textWithout({ ...change, before, after }, now)).toBe(left)
+  expect(textWithout({ before, after }, now)).toBe(left)
 })

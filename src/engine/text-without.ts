@@ -1,57 +1,37 @@
 import { diffLines } from '@/foundation/values/line-diff'
-import { mergeTexts } from '@/vault/text/text-changes'
-import type { FileChange } from './file-changes'
-
-/** Some lines as an agent left them, as they are now, and as they were before it. */
-type Passage = [left: string[], now: string[], before: string[]]
 
 /**
- * What is left of a text without a change. What the user has written since stays in its place, and what they
- * have deleted stays away, unless nothing would be left.
+ * What is left of a text without a change, line by line. What the user has written since stays, what they have
+ * deleted stays away unless nothing would be left, and where both have changed a line, both stand there.
  */
-export function textWithout({ before, after = '' }: FileChange, now?: string): string | undefined {
+export function textWithout(
+  { before, after = '' }: { before?: string; after?: string },
+  now: string | undefined,
+): string | undefined {
   if (now === after) return before
   // The user has deleted it and wants it back. One that an agent made has no earlier text.
   if (!now?.trim()) return before ?? (after || undefined)
-  const text = passagesOf(after, now, before ?? '')
-    .map(withoutChange)
-    .join('')
-    .slice(0, -1)
+  // Who adds a line at the end often leaves out its own end: the earlier one would become an empty line.
+  const earlier = after.endsWith('\n') ? before : before?.replace(/\n$/, '')
+  const [then, since] = [placesOf(after, earlier), placesOf(after, now)]
+  const lines = since.flatMap(({ line, isSame, added }, at) => {
+    const { isSame: wasThere, added: old = [] } = then[at] ?? {}
+    // They may have brought some of the earlier ones back by hand.
+    const own = added.filter((text) => !text.trim() || !old.includes(text))
+    // An empty line belongs to what the user has written below it.
+    const stays = isSame && (wasThere || (!line.trim() && own.length > 0))
+    return [...(stays ? [line] : []), ...old, ...own]
+  })
+  const text = lines.join('\n')
   return text.trim() ? text : before
 }
 
-/** Each but the first begins with a line that nobody has changed. */
-function passagesOf(left: string, now: string, before: string): Passage[] {
-  const passages: Passage[] = []
-  const texts = [left, now, before].map((text) => linesInPlaceOf(left, text))
-  for (const place of texts[0]?.keys() ?? []) {
-    const lines = texts.map((places) => places[place])
-    if (place === 0 || lines.every((line) => line?.isSame)) passages.push([[], [], []])
-    passages.at(-1)?.forEach((text, at) => void text.push(...(lines[at]?.lines ?? [])))
-  }
-  return passages
-}
-
-/** What stands in the other text before the first line, and then in place of each one. */
-function linesInPlaceOf(text: string, other: string) {
-  const places: { isSame: boolean; lines: string[] }[] = [{ isSame: false, lines: [] }]
-  for (const row of diffLines(text, other)) {
-    if (row.type !== 'add') places.push({ isSame: row.type === 'same', lines: [] })
-    if (row.type !== 'del') places.at(-1)?.lines.push(row.text)
+/** What stands in another text for each line of this one: the line, if it is the same, and what follows it. */
+function placesOf(text: string, other = '') {
+  const places = [{ line: '', isSame: false, added: [] as string[] }]
+  for (const { type, text: line } of diffLines(text, other)) {
+    if (type === 'add') places.at(-1)?.added.push(line)
+    else places.push({ line, isSame: type === 'same', added: [] })
   }
   return places
-}
-
-const written = (lines: string[]) => lines.map((line) => `${line}\n`).join('')
-
-function withoutChange([left, now, before]: Passage): string {
-  const merged = mergeTexts(written(left), written(now), written(before))
-  if (merged !== null) return merged
-  // Both have changed the same words. Of the agent's lines, those go that the user has left as they were.
-  const [byAgent, earlier] = [new Set(left), new Set(before)]
-  const rows = diffLines(before.join('\n'), now.join('\n')).filter(({ type, text }) => {
-    if (type === 'same' || !byAgent.has(text)) return true
-    return type === 'add' && earlier.has(text)
-  })
-  return written(rows.map(({ text }) => text))
 }

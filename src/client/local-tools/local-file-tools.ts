@@ -1,7 +1,6 @@
-import { goneNotesHint, NOTHING_TO_REDO } from '@/engine/file-changes'
+import { goneNotesHint, NOTHING_TO_REDO, type RestoreOptions } from '@/engine/file-changes'
 import type { FileOperation } from '@/engine/permission-store'
-import { textWithout } from '@/engine/text-without'
-import { isFork, isWrittenByUser } from '@/foundation/records/chat-interactions'
+import { isFork, textsOfUser } from '@/foundation/records/chat-interactions'
 import type { ToolPathChange } from '@/foundation/records/chat-records'
 import { cutText } from '@/foundation/values/cut-text'
 import { looksBinaryText } from '@/foundation/values/file-kinds'
@@ -38,8 +37,8 @@ export interface LocalFileTools {
   edit(file: AgentFile, passage: string, text: string, all?: boolean): Promise<ToolPathChange>
   read(file: AgentFile): Promise<string>
   remove(file: AgentFile): Promise<ToolPathChange>
-  /** Undoes the last change that an agent has made to it, or makes it anew. */
-  restore(file: AgentFile, how: { redo?: boolean; anyway?: boolean }): Promise<ToolPathChange>
+  /** Undoes the last change that an agent has made to it, or makes it anew. The hint is for the model. */
+  restore(file: AgentFile, how: RestoreOptions): Promise<{ change: ToolPathChange; hint: string }>
   /** The files below a folder. */
   list(folder: AgentFile): Promise<string[]>
   /** The lines of notes that hold the words, each with its note. */
@@ -101,8 +100,7 @@ export function localFileTools(
   async function permit(operation: FileOperation, file: AgentFile): Promise<void> {
     const { status, source } = permissionStore.checkPermission(operation, file.path, file.isVault)
     // What the user has granted for good, they didn't grant to an agent that may follow a stranger.
-    const isAsked =
-      status === 'ask-user' || (source === 'granted' && isFork({ messages: messages() }))
+    const isAsked = status === 'ask-user' || (source === 'granted' && isFork(chat()))
     const answer = isAsked ? await askUser(operation, file) : status
     if (answer === 'denied' || answer === 'deny') throw new Error('Permission denied by user')
   }
@@ -127,12 +125,7 @@ export function localFileTools(
   /** As the agent knew them when it called. What it reads now, it has yet to see. */
   const knownNotes = new Map(turn.knownNotes)
 
-  const messages = () => chats.get(sessionId)?.messages ?? []
-
-  const userMessages = () =>
-    messages()
-      .filter(isWrittenByUser)
-      .map(({ content }) => content)
+  const chat = () => chats.get(sessionId) ?? { messages: [] }
 
   /** A text that was read from anything but UTF-8 lacks some letters, and must not be written back. */
   const isWhole = (file: AgentFile, text = '') =>
@@ -140,7 +133,7 @@ export function localFileTools(
 
   /** Of the reply that is being written, which stays the same when it goes on later. */
   function replyId(): string {
-    const reply = messages().findLast(
+    const reply = chat().messages.findLast(
       ({ role, turnOutcome }) => role === 'assistant' && !turnOutcome,
     )
     return reply?.id ?? ''
@@ -197,7 +190,7 @@ export function localFileTools(
     }
     if (!(await isWhole(file, before))) throw new Error(NOTE_IS_UNREADABLE)
     await permitChange('write', file, before)
-    const text = textFromAgent(file.path, content, { before, messages: userMessages() })
+    const text = textFromAgent(file.path, content, { before, messages: textsOfUser(chat()) })
     return change(file, before, text)
   }
 
@@ -248,8 +241,8 @@ export function localFileTools(
       const content = await currentContent(file)
       if (content === undefined) {
         // One that the user has moved would come back beside it.
-        const { undo } = await undoLog.stepsOf(file)
-        if (undo && undo.after === undefined) throw new Error(FILE_WAS_DELETED)
+        const lastChange = (await undoLog.planRestore(file))?.change
+        if (lastChange && lastChange.after === undefined) throw new Error(FILE_WAS_DELETED)
         // Whoever writes calls into its text often leaves out where the file is.
         const hint = file.isVault ? '' : '. Notes need isVault: true.'
         throw new Error(`File not found${hint}`)
@@ -267,26 +260,23 @@ export function localFileTools(
       return change(file, await currentContent(file), undefined)
     },
 
-    async restore(file, { redo = false, anyway = false }) {
+    async restore(file, how) {
       await refuseFolder(file)
-      const step = redo ? 'redo' : 'undo'
-      const steps = await undoLog.stepsOf(file)
-      const rest = step === 'undo' && anyway ? steps.again : undefined
-      const undone = rest ?? steps[step]
-      if (!undone && redo) throw new Error(NOTHING_TO_REDO)
-      if (!undone) {
+      const now = await currentContent(file)
+      const plan = await undoLog.planRestore(file, now, how)
+      if (!plan && how.redo) throw new Error(NOTHING_TO_REDO)
+      if (!plan) {
         // The user isn't asked here, and names tell something, too.
-        if (!file.isVault || isFork({ messages: messages() })) throw new Error(NOTHING_TO_UNDO)
+        if (!file.isVault || isFork(chat())) throw new Error(NOTHING_TO_UNDO)
         const there = new Set(await listFilePaths(vault.files))
         const gone = (await undoLog.changedNotes()).filter(
           (path) => !there.has(path) && mayRead(path),
         )
         throw new Error(NOTHING_TO_UNDO + goneNotesHint(gone))
       }
-      const now = await currentContent(file)
-      const after = anyway ? undone.before : textWithout(undone, now)
+      const { after, step, hint } = plan
       await permitChange(after === undefined ? 'delete' : 'write', file, now)
-      return change(file, now, after, rest ? undefined : step)
+      return { change: await change(file, now, after, step), hint }
     },
 
     async list(folder) {

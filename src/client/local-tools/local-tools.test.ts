@@ -4,6 +4,7 @@ import { type PermissionDecision, PermissionStore } from '@/engine/permission-st
 import type { ModelToolCall } from '@/engine/turn/tool-call-chunks'
 import type { ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'
+import { sessionRewindMembers } from '../chat-actions/session-rewind'
 import { openTestAgent, type TestAgent } from '../local-turn/test-agent'
 import type { LocalTurnToken } from '../turns/running-turns'
 import { findPrintedFiles } from './file-calls'
@@ -345,7 +346,7 @@ test('an agent can undo what it did to a note, step by step, and do it anew', as
 
   await reply(['file_edit', { passage: 'Ours', text: 'Theirs' }])
   await notes.writeFileText('a.md', 'Theirs, and written on\nMore')
-  await reply(['file_restore'])
+  expect((await reply(['file_restore']))?.result).toContain('still stands')
   expect(await text()).toBe('Ours, and written on\nMore')
   await reply(['file_restore', { anyway: true }])
   expect(await text()).toBe('Ours, and written on')
@@ -353,6 +354,9 @@ test('an agent can undo what it did to a note, step by step, and do it anew', as
   await notes.deleteFile('a.md')
   const renamed = await reply(['file_restore', { path: 'b.md' }])
   expect(renamed?.error).toContain('deleted since: a.md. If')
+  await reply(['file_restore'])
+  expect(await text()).toBe('Ours, and written on')
+  await notes.deleteFile('a.md')
   await reply(['file_write', { content: 'New' }])
   await reply(['file_restore'])
   expect(await text()).toBeUndefined()
@@ -518,6 +522,9 @@ test('a picture from the web comes into the notes as a link, unless the user has
   expect(await agent.vault.files.readFileText('b.md')).toBe(`${asLink}\n`)
   await callTool('file_write', { path: 'a.md', isVault: false, content })
   expect(await agent.workspaces.readFileText('sessions/chat/a.md')).toBe(content)
+  agent.chat.isRewrittenFork = true
+  await callTool('file_write', { path: 'c.md', content })
+  expect(await agent.vault.files.readFileText('c.md')).toBe(content.replaceAll('![', '['))
 })
 
 test('tools of the server go by other names too', async () => {
@@ -612,6 +619,10 @@ test.each([
 ])('an agent plans nothing by what others have shared: %s', async (origin, status) => {
   agent.mcpClient.getTools.mockReturnValue([{ name: 'reminder.set' }])
   agent.chat.messages.push({ id: 'm', role: 'user', content: 'Hi', createdAt: '', origin })
+  expect(await callTool('reminder.set', {})).toMatchObject({ status })
+  // Nor once a word of it is changed.
+  await sessionRewindMembers(agent).truncateSessionLocal('chat', 'm')
+  agent.chat.messages.push({ id: 'm2', role: 'user', content: 'Hi!', createdAt: '' })
   expect(await callTool('reminder.set', {})).toMatchObject({ status })
 })
 

@@ -218,9 +218,10 @@ const OWN_TOOLS: readonly LocalTool[] = [
     async run(args, { files }) {
       const { file, place, done } = fileOfCall(files, 'write', args)
       const { redo, anyway } = args
-      const change = await files.restore(file, { redo: isYes(redo), anyway: isYes(anyway) })
+      const how = { redo: isYes(redo), anyway: isYes(anyway) }
+      const { change, hint } = await files.restore(file, how)
       const summary = `Restored ${file.path} in ${place} (${change.contentAfter?.length ?? 0} chars)`
-      return { ...done, summary, result: '', structuredPaths: [change] }
+      return { ...done, summary, result: hint.trim(), structuredPaths: [change] }
     },
   },
 ]

@@ -12,5 +12,5 @@ test('a change that waits stays out of the log of who signs in meanwhile', async
   const added = [log.add(change), log.add(change)]
   workspaces.setRootDir('users/ben/workspace')
   await Promise.allSettled(added)
-  expect(await log.stepsOf(file)).toEqual({})
+  expect(await log.planRestore(file)).toBeUndefined()
 })

@@ -2,8 +2,9 @@ import {
   type ChangedFile,
   changedNotes,
   type FileChange,
+  planRestore,
+  type RestoreOptions,
   readFileChanges,
-  stepsOf,
   unseenChanges,
   withChange,
   withoutChat,
@@ -58,7 +59,7 @@ export class UndoLog {
     return changedNotes(await this.changes())
   }
 
-  async stepsOf(file: ChangedFile) {
-    return stepsOf(file, await this.changes())
+  async planRestore(file: ChangedFile, now?: string, how?: RestoreOptions) {
+    return planRestore(file, await this.changes(), now, how)
   }
 }
