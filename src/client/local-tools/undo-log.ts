@@ -33,10 +33,11 @@ export class UndoLog {
     return readFileChanges(parseJson(text)) ?? []
   }
 
-  private change(edit: (changes: FileChange[]) => FileChange[]): Promise<void> {
+  private change(edit: (changes: FileChange[]) => FileChange[] | undefined): Promise<void> {
     const owner = this.store.getRootDir()
     return this.inTurn(async () => {
       const changes = edit(await this.changes())
+      if (!changes) return
       if (this.store.getRootDir() !== owner) throw new Error('Somebody else has signed in.')
       await this.store.writeFileText(LOG_PATH, JSON.stringify(changes))
     })
@@ -47,7 +48,11 @@ export class UndoLog {
   }
 
   forget(chatId: string): Promise<void> {
-    return this.change((changes) => withoutChat(changes, chatId))
+    return this.change((changes) => {
+      const left = withoutChat(changes, chatId)
+      // The log may be long, and most chats have no line there.
+      return left.length < changes.length ? left : undefined
+    })
   }
 
   async unseenIn({ id, messages }: ChatSession): Promise<FileChange[]> {
