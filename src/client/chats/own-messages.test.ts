@@ -12,7 +12,7 @@ test('a free chat keeps its order when the clock is set back', () => {
     vi.setSystemTime(Date.UTC(2026, 0, day))
     addMessage(session, { role: 'user', content: `question of day ${day}` })
     const reply = addMessage(session, { role: 'assistant', content: `answer of day ${day}` })
-    endReply(session, reply, 'complete')
+    endReply(session, reply, 'stopped')
   }
   const texts = session.messages.map(({ content }) => content)
   const shown = orderFreeChatMessages(session.messages, { sessionFreeChat: true })

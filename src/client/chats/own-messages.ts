@@ -1,5 +1,6 @@
+import { outcomeOfCutOff } from '@/engine/reply/reply-continuation'
 import { endRunningTools } from '@/engine/reply/tool-execution-list'
-import type { ChatMessage, ChatSession, TurnOutcome } from '@/foundation/records/chat-records'
+import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { toEpochMs } from '@/foundation/records/session-times'
 import { cutText } from '@/foundation/values/cut-text'
 
@@ -49,15 +50,18 @@ export function failRunningTools(reply: ChatMessage): void {
 /** Ends a reply whose turn can't end it any more. */
 export function endReply(
   session: ChatSession,
-  { id }: Pick<ChatMessage, 'id'>,
-  turnOutcome: TurnOutcome,
+  reply: ChatMessage,
+  outcome: 'stopped' | 'interrupted',
   toolError?: string,
 ): void {
-  const finishTime = timeInChat(session)
+  const now = timeInChat(session)
+  const turnOutcome = outcomeOfCutOff(reply, outcome)
+  // With the time of its end, its agent would read that the user stopped it.
+  const finishTime = turnOutcome === outcome ? now : undefined
   // Lists read a chat's last words again only when the chat has changed.
-  session.updatedAt = finishTime
+  session.updatedAt = now
   session.messages = session.messages.map((message) => {
-    if (message.id !== id) return message
+    if (message.id !== reply.id) return message
     const tools = message.toolExecutions
     const toolExecutions = tools && endRunningTools(tools, toolError)
     return { ...message, turnOutcome, finishTime, ...(toolExecutions && { toolExecutions }) }

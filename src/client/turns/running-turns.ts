@@ -1,4 +1,3 @@
-import { outcomeOfCutOff } from '@/engine/reply/reply-continuation'
 import { takeTurns } from '@/foundation/async/take-turns'
 import type { ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { Listeners } from '@/foundation/state/listeners'
@@ -231,14 +230,9 @@ export class RunningTurns {
       (message) => message.role === 'assistant' && !message.turnOutcome,
     )
     if (!chat || !reply) return false
-    const turnOutcome = outcomeOfCutOff(reply, outcome)
     this.chats.change(chat, () => {
-      endReply(chat, reply, turnOutcome, toolError)
+      endReply(chat, reply, outcome, toolError)
     })
-    // With the time of its end, its agent would read that the user stopped it.
-    if (turnOutcome !== outcome) {
-      this.chats.changeMessage(chatId, reply.id, { finishTime: undefined })
-    }
     this.tell({ type: 'stopped', sessionId: chatId, messageId: reply.id })
     return true
   }
