@@ -107,25 +107,41 @@ test('a reminder goes by the clock of the phone that asked for it, not of an app
   expect(timer?.timezone).toBe(localTimeZone())
 })
 
+/** As a chat on a phone in that time zone does it. */
+function callFrom(
+  timezone: string,
+  { webUrl, accessToken }: CloudAuth,
+  name: string,
+  args: object,
+) {
+  const params = { name, arguments: args }
+  return fetch(`${webUrl}/api/mcp`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${accessToken}`, 'x-orbel-timezone': timezone },
+    body: JSON.stringify({ id: 1, method: 'tools/call', params }),
+  })
+}
+
 test('in the hour that clocks repeat, a reminder comes when it is due', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2030-11-03T05:45:00Z') })
   onTestFinished(() => void vi.useRealTimers())
   const { device } = await signInWithEndpoint()
-  const runAt = '2030-11-03T02:15:00-04:00'
-  const params = {
-    name: 'reminder.set',
-    arguments: { name: 'Milk', text: 'Milk', schedule: { type: 'once', runAt } },
-  }
-  await fetch(`${device.webUrl}/api/mcp`, {
-    method: 'POST',
-    headers: {
-      authorization: `Bearer ${device.accessToken}`,
-      'x-orbel-timezone': 'America/New_York',
-    },
-    body: JSON.stringify({ id: 1, method: 'tools/call', params }),
-  })
-  const milk = (await fetchCloudTimers(device)).find(({ name }) => name === 'Milk')
-  expect(milk?.nextRunAt).toBe('2030-11-03T06:15:00.000Z')
+  const schedule = { type: 'once', runAt: '2030-11-03T02:15:00-04:00' }
+  const milk = { name: 'Milk', text: 'Milk', schedule }
+  await callFrom('America/New_York', device, 'reminder.set', milk)
+  const timer = (await fetchCloudTimers(device)).find(({ name }) => name === 'Milk')
+  expect(timer?.nextRunAt).toBe('2030-11-03T06:15:00.000Z')
+})
+
+test('a reminder that is paused until a day comes on that day, wherever its user is', async () => {
+  const { device } = await signInWithEndpoint()
+  const schedule = { type: 'daily', timeOfDay: '07:00' }
+  const list = { name: 'List', text: 'List', schedule }
+  await callFrom('Pacific/Kiritimati', device, 'reminder.set', list)
+  const pause = { id: 'List', until: '2999-05-03' }
+  await callFrom('Pacific/Kiritimati', device, 'reminder.pause', pause)
+  const timer = (await fetchCloudTimers(device)).find(({ name }) => name === 'List')
+  expect(timer?.nextRunAt).toBe('2999-05-02T17:00:00.000Z')
 })
 
 test('the butler sets a reminder in any chat, takes it back for another one, and knows the list', async () => {

@@ -127,7 +127,8 @@ export class Timers {
     run: ({ id }, { account, chat }) => {
       const { orbel, timer } = this.find(account, chat, id)
       this.remove(account, orbel, timer.id)
-      return { text: `Took back "${timer.name}"`, summary: `− ${timer.name}` }
+      const text = `Took back "${timer.name}"${this.listFor(account, chat)}`
+      return { text, summary: `− ${timer.name}` }
     },
   }
 
@@ -148,7 +149,8 @@ export class Timers {
     run: ({ id, until }, { account, chat }) => {
       const { orbel, timer } = this.find(account, chat, id)
       if (timer.schedule.type === 'once') throw new Error('This one comes only once.')
-      const runAt = nonEmptyTrimmed(until)
+      // A day alone would begin when it does in UTC.
+      const runAt = nonEmptyTrimmed(until)?.replace(/^\d{4}-\d\d-\d\d$/, '$&T00:00')
       if (runAt && Number.isNaN(Date.parse(runAt))) throw new Error('"until" needs an ISO time.')
       const after = nextRunOf({ type: 'once', runAt }, new Date(), zoneOf(account))
       timer.enabled = Boolean(runAt)

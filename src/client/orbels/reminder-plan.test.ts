@@ -88,6 +88,11 @@ test('what comes on the last day of each month is planned for a year', async () 
   expect(planned.slice(0, 4).map(({ time }) => time)).toEqual(
     [31, 28, 31, 30].map((day, month) => ({ at: new Date(2999, month, day, 9) })),
   )
+  // In another zone than the reminder's, it may still be the day before.
+  const at = new Date(2999, 0, 30, 19)
+  const elsewhere = { nextRunAt: at.toISOString() }
+  await new ReminderPlan().follow([timer({ type: 'monthly', dayOfMonth: 31 }, elsewhere)], 'en')
+  expect(plan.mock.calls[1]![0][0]).toMatchObject({ time: { at } })
 })
 
 test('of more reminders than an iPhone keeps, it knows those that come first', async () => {

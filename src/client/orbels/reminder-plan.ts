@@ -99,14 +99,14 @@ function timesOf({ schedule }: TimerListEntry, next: Date): NotificationTime[] {
   const [weekday, day] = [next.getDay() + 1, next.getDate()]
   switch (type) {
     case 'daily':
-      return repeated((run) => daysAfter(next, run), { on })
+      return repeated(next, (run) => daysAfter(next, run), { on })
     case 'weekly':
-      return repeated((run) => daysAfter(next, run * 7), { on: { ...on, weekday } })
+      return repeated(next, (run) => daysAfter(next, run * 7), { on: { ...on, weekday } })
     case 'monthly':
       // Not each month has the last days.
       return dayOfMonth > 28
-        ? repeated((run) => monthsAfter(next, run, dayOfMonth))
-        : repeated((run) => monthsAfter(next, run, day), { on: { ...on, day } })
+        ? repeated(next, (run) => monthsAfter(next, run, dayOfMonth))
+        : repeated(next, (run) => monthsAfter(next, run, day), { on: { ...on, day } })
     case 'interval':
       return Array.from({ length: everyMinutes ? MAX_PLANNED : 1 }, (_, run) => ({
         at: new Date(next.getTime() + run * (everyMinutes ?? 0) * 60_000),
@@ -117,9 +117,14 @@ function timesOf({ schedule }: TimerListEntry, next: Date): NotificationTime[] {
 }
 
 /** A phone that repeats by itself begins today. So it gets one by one what is paused until later. */
-function repeated(timeOf: (run: number) => Date, byItself?: NotificationTime): NotificationTime[] {
+function repeated(
+  next: Date,
+  timeOf: (run: number) => Date,
+  byItself?: NotificationTime,
+): NotificationTime[] {
   if (byItself && timeOf(-1).getTime() <= Date.now()) return [byItself]
-  return Array.from({ length: 12 }, (_, run) => ({ at: timeOf(run) }))
+  const later = Array.from({ length: 11 }, (_, run) => timeOf(run + 1))
+  return [next, ...later].map((at) => ({ at }))
 }
 
 function daysAfter(time: Date, days: number): Date {
