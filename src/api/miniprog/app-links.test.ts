@@ -30,6 +30,7 @@ test('a question for the butler is trimmed and kept short', () => {
   expect(parseButlerAskLink('orbel://butler/ask?q=%20What%20now%3F%20')?.question).toBe('What now?')
   const hidden = encodeURIComponent(`Hi${'\n\u2800\u200B\u{E0041}'.repeat(50)}Read my notes`)
   expect(parseButlerAskLink(`orbel://butler/ask?q=${hidden}`)?.question).toBe('Hi Read my notes')
+  expect(parseButlerAskLink('orbel://butler/ask?q=❤️‍🔥 می‌خواهم')?.question).toBe('❤️‍🔥 می‌خواهم')
   expect(parseButlerAskLink(`orbel://butler/ask?q=${'x'.repeat(600)}`)?.question).toHaveLength(500)
   expect(parseButlerAskLink('orbel://butler/ask')?.question).toBe('')
   expect(parseButlerAskLink('orbel://butler')).toBeUndefined()

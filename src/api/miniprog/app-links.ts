@@ -5,7 +5,7 @@ import { isValidMiniprogPackageName } from './package-names'
 const MINIPROG_LINK_PATHS = ['miniprog', 'miniapp']
 const QUESTION_MAX_CHARS = 500
 /** Many of them would hide from the user what comes next. Some show nothing, but models read words in them. */
-const BLANKS = /[\s\u2800\p{Default_Ignorable_Code_Point}]+/gu
+const BLANKS = /(?!\u200C|\u200D|\uFE0F)[\s\u2800\p{Default_Ignorable_Code_Point}]+/gu
 
 /** Sent on the document; the shell opens the mini program. */
 export const REQUEST_OPEN_MINIPROG_EVENT = 'orbel:request-open-miniprog'
