@@ -163,8 +163,8 @@ export class ChatStore {
 
   /** Removes a message and all after it; tells how many went. */
   rewind(chat: Chat, messageId: string): number {
-    if (isFork(chat)) chat.isRewrittenFork = true
     const gone = chat.messages.splice(this.placeOf(chat, messageId))
+    if (isFork({ messages: gone })) chat.isRewrittenFork = true
     this.changed(chat, ...gone)
     chat.removed.push(...gone.map(({ id }) => ({ id, revision: chat.revision })))
     chat.unanswered = chat.unanswered.filter((id) => !gone.some((message) => message.id === id))

@@ -56,7 +56,7 @@ test('chats are found by their words and by their day, and show no thoughts', as
   expect(await found('2026-01-01 zuleitung')).toBe('Nothing was found.')
   expect(await found('hm.')).toBe('Nothing was found.')
   await postShareFork(device, 'bread-without-kneading')
-  expect(await found('kneading?')).toMatch(/^- \S+ “Bread without kneading” \(others have written/)
+  expect(await found('kneading?')).toMatch(/^- \S+ \(others have written.+\) “Bread/)
 })
 
 test('a local chat can set a reminder, but plan no work, and takes it back by its name', async () => {

@@ -48,7 +48,7 @@ export function sessionRewindMembers({
     const kept = repliesToEarlier(chat.messages, userMessageId)
     const messages = [...chat.messages.slice(0, rewindToIndex), ...kept]
     const removedMessageCount = chat.messages.length - messages.length
-    if (isFork(chat)) chat.isRewrittenFork = true
+    if (isFork({ messages: chat.messages.slice(rewindToIndex) })) chat.isRewrittenFork = true
     chats.change(chat, { messages, updatedAt: new Date().toISOString() })
     await chats.whenSaved()
     await log.record(sessionId, {

@@ -618,11 +618,15 @@ test.each([
   ['share', 'error'],
 ])('an agent plans nothing by what others have shared: %s', async (origin, status) => {
   agent.mcpClient.getTools.mockReturnValue([{ name: 'reminder.set' }])
-  agent.chat.messages.push({ id: 'm', role: 'user', content: 'Hi', createdAt: '', origin })
+  const message = { role: 'user', content: 'Hi', createdAt: '' } as const
+  agent.chat.messages.push({ ...message, id: 'm', origin }, { ...message, id: 'own' })
   expect(await callTool('reminder.set', {})).toMatchObject({ status })
-  // Nor once a word of it is changed.
-  await sessionRewindMembers(agent).truncateSessionLocal('chat', 'm')
-  agent.chat.messages.push({ id: 'm2', role: 'user', content: 'Hi!', createdAt: '' })
+  // Nor once a word of it is changed. Of their own, the user may change what they like.
+  const { truncateSessionLocal } = sessionRewindMembers(agent)
+  await truncateSessionLocal('chat', 'own')
+  expect(agent.chat.isRewrittenFork).toBeUndefined()
+  await truncateSessionLocal('chat', 'm')
+  agent.chat.messages.push({ ...message, id: 'm2' })
   expect(await callTool('reminder.set', {})).toMatchObject({ status })
 })
 
