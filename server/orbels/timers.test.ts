@@ -212,8 +212,8 @@ test('an agent pauses a reminder until a time, or for as long as the user likes'
   await patchCloudTimer(phone, orbel.id, id, false)
   expect(await patchCloudTimer(phone, orbel.id, id, true)).toMatchObject({ nextRunAt })
   expect(await use('pause', {})).toMatchObject({ enabled: false })
+  expect(await use('pause', { until: 'Monday' })).toMatchObject({ enabled: false })
   expect(await use('pause', { until: new Date().toISOString() })).toMatchObject({ nextRunAt })
-  expect(await use('pause', { until: 'Monday' })).toMatchObject({ nextRunAt })
   await use('delete', {})
   await use('set', {
     name: 'Stretch',

@@ -174,7 +174,7 @@ export class Timers {
         task: {
           type: 'string',
           description:
-            'Only for what you have to work out then, such as a summary of the day: your instructions, complete in themselves, as you may not see this chat then. You have your tools, and can search the chats, but in notes you can only add: nobody is there to agree to more. The user gets your answer, or the text should that fail.',
+            'Only for what you have to work out then, such as a summary of the day: your instructions, complete in themselves, as you may not see this chat then. You have your tools, and can search the chats, but to what the user has written in notes you can only add: nobody is there to agree to more. The user gets your answer, or the text should that fail.',
         },
         schedule: {
           type: 'object',
