@@ -263,6 +263,7 @@ export function localFileTools(
     async restore(file, how) {
       await refuseFolder(file)
       const now = await currentContent(file)
+      if (!(await isWhole(file, now))) throw new Error(NOTE_IS_UNREADABLE)
       const plan = await undoLog.planRestore(file, now, how)
       if (!plan && how.redo) throw new Error(NOTHING_TO_REDO)
       if (!plan) {

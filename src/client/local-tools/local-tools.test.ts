@@ -217,13 +217,15 @@ test.each([
   ['a list from an older Windows', 'M\xfcller; K\xf6ln; all the others', 'success'],
   ['a PDF', '%PDF-1.7\n\0\x01\xff', 'error'],
 ])('%s keeps its bytes, whatever an agent has read of it', async (_, letters, status) => {
+  const file = { path: 'list.csv', isVault: true }
+  await callTool('file_write', { ...file, content: 'Ann' })
   const bytes = Uint8Array.from(letters, (letter) => letter.charCodeAt(0))
   await agent.vault.files.writeFile('list.csv', bytes)
-  const file = { path: 'list.csv', isVault: true }
   const read = await callTool('file_read', file)
   expect(read?.status).toBe(status)
   const content = `${read?.result}\nAnn`
   expect(await callTool('file_write', { ...file, content })).toMatchObject({ status: 'error' })
+  expect(await callTool('file_restore', file)).toMatchObject({ status: 'error' })
   expect(await agent.vault.files.readFile('list.csv')).toEqual(bytes)
 })
 
