@@ -100,7 +100,7 @@ export function workspaceTools({
         const plan = undoLog.planRestore(chat, fileIn(chat, path), now, how)
         if (!plan) throw new Error('Nothing was done to this file that could be undone.')
         const answer = change(path, plan.after, context, plan.step)
-        return { ...answer, text: answer.text + plan.hint }
+        return { ...answer, text: `${answer.text}.${plan.hint}` }
       },
     },
   ]

@@ -160,6 +160,8 @@ test('a note of the user that an agent brings back is whole, and still theirs', 
   }
   await expect(edit(rice)).rejects.toThrow('must agree')
   await edit({})
+  files.remove(path)
+  await edit({ redo: true })
   expect(files.readText(path)).toBe(LIST)
   await edit({ redo: true })
   expect(files.readText(path)).toBe(`${LIST}- milk`)

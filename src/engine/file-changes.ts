@@ -125,7 +125,7 @@ export function planRestore(
 ) {
   const left = changes.findLast((other) => isSameFile(other, file))?.after
   // Its user has deleted it: only then are changes undone.
-  if (!redo && !now?.trim() && left?.trim()) return { after: left, hint: WAS_GONE }
+  if (!now?.trim() && left?.trim()) return { after: left, hint: WAS_GONE }
 
   const steps = stepsOf(file, changes)
   // The undoing has left what the user had written: they may want that to go, too.
@@ -153,7 +153,7 @@ export const NOTHING_TO_REDO =
 export const changedNotes = (changes: readonly FileChange[]): string[] =>
   [
     ...new Set(changes.toReversed().flatMap((change) => (change.isVault ? change.storePath : []))),
-  ].filter((storePath) => stepsOf({ isVault: true, storePath }, changes).undo)
+  ].filter((storePath) => planRestore({ isVault: true, storePath }, changes))
 
 /** For the model, which knows a note by its new name only. */
 export const goneNotesHint = (paths: readonly string[]): string =>
