@@ -124,7 +124,7 @@ export function planRestore(
   { redo = false, anyway = false }: RestoreOptions = {},
 ) {
   const left = changes.findLast((other) => isSameFile(other, file))?.after
-  // Its user has deleted it: only then are changes undone.
+  // Its user has deleted it, and wants it back first. The next call undoes a change.
   if (!now?.trim() && left?.trim()) return { after: left, hint: WAS_GONE }
 
   const steps = stepsOf(file, changes)

@@ -6,8 +6,8 @@ const numbers = Array.from({ length: 1500 }, (_, line) => `${line}`).join('\n')
 test.each([
   ['Long\nold', 'Short', 'Short\nMine', 'Long\nold\nMine'],
   ['Long\nold', 'Short', 'Short, mine', 'Long\nold\nShort, mine'],
-  ['Long\nold', 'Short', 'Long\nold\nMine', 'Long\nold\nMine'],
-  ['Long\nold', undefined, 'Long\nMine', 'Long\nold\nMine'],
+  ['Long\nold', 'Short', 'Long\nold', 'Long\nold'],
+  ['Long\nold', undefined, 'Long\nMine', 'Long\nold\nLong\nMine'],
   [undefined, 'New', 'New\nMine', 'Mine'],
   ['a\n\nb\n\nc\n', 'a\n\nB\n\nc\n', 'A\n\nB!\n\nC\n', 'A\n\nb\nB!\n\nC\n'],
   ['eggs\nflour', 'eggs\nflour\nmilk', 'rice\nbeans', 'rice\nbeans'],
@@ -17,6 +17,10 @@ test.each([
   ['- a\n', '- a\n- B', '- a\n- B\n- mine', '- a\n- mine'],
   ['Tuesday 14:00', 'Wednesday 15:00', 'Wednesday 15:30', 'Tuesday 14:00\nWednesday 15:30'],
   ['One. Two.', 'One. II.', 'One. II. Mine.', 'One. Two.\nOne. II. Mine.'],
+  ['Run\nRest', 'Run', 'Run\n\nSwim\nRest\nBike\nRest', 'Run\nRest\n\nSwim\nRest\nBike\nRest'],
+  ['1. Mix\n2. Rest\n3. Bake', '1. Mix\n2. Rest', '1. Mix\n2. Wait', '1. Mix\n2. Wait\n3. Bake'],
+  ['a\n\nb', 'B\n', 'B\n\nMine\n', 'a\n\nb\n\nMine\n'],
+  ['a\n\nb', 'a\n\nNew\n\nb', 'a\n\nNew!\n\nb', 'a\n\nNew!\n\nb'],
   [undefined, 'New\nB', 'New', undefined],
   [numbers, `${numbers}\nNew`, `Mine\n${numbers}\nNew\nMine`, `Mine\n${numbers}\nMine`],
 ])('an agent made %j into %j, and the user %j: undone, it is %j', (before, after, now, left) => {

@@ -11,15 +11,18 @@ export function textWithout(
   if (now === after) return before
   // The user has deleted it and wants it back. One that an agent made has no earlier text.
   if (!now?.trim()) return before ?? (after || undefined)
-  // Who adds a line at the end often leaves out its own end: the earlier one would become an empty line.
-  const earlier = after.endsWith('\n') ? before : before?.replace(/\n$/, '')
+  // They have brought it back by hand.
+  if (now === before) return before
+  // Agents often end a text otherwise than it was: that would pass for an empty line.
+  const earlier = before?.replace(/(.)\n?$/, after.endsWith('\n') ? '$1\n' : '$1')
   const [then, since] = [placesOf(after, earlier), placesOf(after, now)]
-  const lines = since.flatMap(({ line, isSame, added }, at) => {
+  const lines = since.flatMap(({ line, isSame, added: own }, at) => {
     const { isSame: wasThere, added: old = [] } = then[at] ?? {}
-    // They may have brought some of the earlier ones back by hand.
-    const own = added.filter((text) => !text.trim() || !old.includes(text))
-    // An empty line belongs to what the user has written below it.
-    const stays = isSame && (wasThere || (!line.trim() && own.length > 0))
+    // Only they have changed this line: it stays in its place.
+    if (wasThere && !isSame) return [...own, ...old]
+    // An empty line belongs to what the user has written beside it.
+    const isBeside = own.length > 0 || since[at - 1]?.added.length
+    const stays = isSame && (wasThere || (!line.trim() && isBeside))
     return [...(stays ? [line] : []), ...old, ...own]
   })
   const text = lines.join('\n')
