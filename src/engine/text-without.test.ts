@@ -16,6 +16,7 @@ test.each([
   ['a', 'a\n\nB', 'a\n\nB\n\nMine\n\nMore', 'a\n\nMine\n\nMore'],
   ['- a\n', '- a\n- B', '- a\n- B\n- mine', '- a\n- mine'],
   ['Tuesday 14:00', 'Wednesday 15:00', 'Wednesday 15:30', 'Tuesday 14:00\nWednesday 15:30'],
+  ['Tue 9\nFri 9', 'Wed 8\nSat 8', 'Tue 9\nSat 8', 'Tue 9\nFri 9'],
   ['One. Two.', 'One. II.', 'One. II. Mine.', 'One. Two.\nOne. II. Mine.'],
   ['Run\nRest', 'Run', 'Run\n\nSwim\nRest\nBike\nRest', 'Run\nRest\n\nSwim\nRest\nBike\nRest'],
   ['1. Mix\n2. Rest\n3. Bake', '1. Mix\n2. Rest', '1. Mix\n2. Wait', '1. Mix\n2. Wait\n3. Bake'],

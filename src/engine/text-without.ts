@@ -11,13 +11,15 @@ export function textWithout(
   if (now === after) return before
   // The user has deleted it and wants it back. One that an agent made has no earlier text.
   if (!now?.trim()) return before ?? (after || undefined)
-  // They have brought it back by hand.
-  if (now === before) return before
   // Agents often end a text otherwise than it was: that would pass for an empty line.
   const earlier = before?.replace(/(.)\n?$/, after.endsWith('\n') ? '$1\n' : '$1')
   const [then, since] = [placesOf(after, earlier), placesOf(after, now)]
-  const lines = since.flatMap(({ line, isSame, added: own }, at) => {
+  const earlierLines = new Set(then.flatMap(({ added }) => added))
+  // They may have done no more than put some of those back by hand.
+  const isOwn = since.some(({ added }) => added.some((line) => !earlierLines.has(line)))
+  const lines = since.flatMap(({ line, isSame, added }, at) => {
     const { isSame: wasThere, added: old = [] } = then[at] ?? {}
+    const own = isOwn ? added : []
     // Only they have changed this line: it stays in its place.
     if (wasThere && !isSame) return [...own, ...old]
     // An empty line belongs to what the user has written beside it.
