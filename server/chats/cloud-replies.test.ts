@@ -197,7 +197,7 @@ test('what an agent did for an earlier wording of a message can be undone', asyn
   expect(messages[0]?.content).toContain('still stands: /workspace/toast.txt. If')
   expect(messages.slice(-3).map(({ content }) => content)).toEqual([
     'A joke. Thanks.',
-    'Saved /workspace/toast.txt (6 bytes)',
+    'Saved /workspace/toast.txt (6 bytes).',
     'A joke',
   ])
 })
