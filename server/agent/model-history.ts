@@ -1,5 +1,5 @@
 import { historyFor, messagesRepliedTo } from '@/engine/free-chat/reply-debt'
-import { formatReplayMessages } from '@/engine/replay/format'
+import { formatReplayMessages, RESULTS_ORIGIN } from '@/engine/replay/format'
 import { stripThinking } from '@/engine/reply/thinking-text'
 import { applyImageReplayStrategy } from '@/foundation/models/image-replay'
 import { type ModelMessage, toOpenAiMessages } from '@/foundation/models/model-messages'
@@ -113,11 +113,15 @@ function turnsWithPictures(messages: ChatMessage[], chat: ChatMessage[]): number
   return newest < 0 || isRefused ? 2 : questions.length - newest + 1
 }
 
-function newest<Message extends { content: string }>(messages: Message[]): Message[] {
+/** The question stays, also when the reply to it goes on with what was found. */
+function newest(messages: ChatMessage[]): ChatMessage[] {
   let letters = 0
   const first = messages.findLastIndex(({ content }) => {
     letters += content.length
     return letters > MAX_LETTERS
   })
-  return messages.slice(Math.min(first + 1, messages.length - 1))
+  const question = messages.findLastIndex(
+    ({ role, origin }) => role === 'user' && origin !== RESULTS_ORIGIN,
+  )
+  return messages.slice(Math.max(0, Math.min(first + 1, question)))
 }

@@ -37,7 +37,10 @@ interface AgentTask<Context extends AgentContext> {
   messages: TurnMessage[]
   tools: AgentTool<Context>[]
   context: Context
-  ids: Pick<TurnRunContext, 'turnId' | 'streamId' | 'sessionId' | 'messageId'>
+  ids: Pick<
+    TurnRunContext,
+    'turnId' | 'streamId' | 'sessionId' | 'messageId' | 'initialToolExecutions'
+  >
   reasoningEffort?: string
   language?: CompletionOptions['language']
   narrationPolicy?: NarrationPolicy

@@ -90,11 +90,10 @@ test('a reply that goes on reads what it has done before', async () => {
   submit({ content: 'Write down that we are closed' })
   await expect.poll(() => endpoint.requests).toHaveLength(2)
   const [{ assistantMessageId }] = phone.taken as [{ assistantMessageId: string }]
-  const read = () => JSON.stringify(endpoint.requests[2]?.messages)
   await expect
     .poll(() => {
       submit({ continueAssistantMessageId: assistantMessageId })
-      return read()
+      return JSON.stringify(endpoint.requests.slice(2))
     })
     .toContain('Saved hours.txt')
 })

@@ -175,11 +175,9 @@ export class HostTurns implements HostAgent {
     const { session, reply, signal, ids } = turn
     const { model, media } = this.core
     this.host.patchSession(session)
-    const messages = session.messages.map(toChatMessage)
-    // Of a reply that goes on, the model reads what was said and done.
-    if (start.continued) messages.push({ ...toChatMessage(reply), id: turn.id })
-    const answer = start.continued ? turn : reply
-    const history = modelHistory({ accountId: this.accountId, messages }, answer, media)
+    // The model also reads what the reply itself holds, for it may go on: the end is a mark after it.
+    const messages = [...session.messages, { ...reply, id: turn.id }].map(toChatMessage)
+    const history = modelHistory({ accountId: this.accountId, messages }, turn, media)
     if (start.continued) history.push({ role: 'user', content: 'continue' })
     const tell = (event: TurnEventFields) => {
       if (event.type === 'done' || event.type === 'error') this.end(turn, phoneId, event)
@@ -194,7 +192,7 @@ export class HostTurns implements HostAgent {
       messages: [{ role: 'system', content: SYSTEM_PROMPT }, ...history],
       tools: hostTools(this.core),
       context: { host: this.host, turn, tell, signal },
-      ids,
+      ids: { ...ids, initialToolExecutions: reply.toolExecutions },
       reasoningEffort: start.reasoningEffort,
     })
     this.answerNext(session, phoneId)
