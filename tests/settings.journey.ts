@@ -61,7 +61,7 @@ test('a secret is kept without being shown, and a leak can be put aside', async 
   await expect(page.getByText('MAP_KEY', { exact: true })).toBeVisible()
   await expect(page.getByText('sesame')).toHaveCount(0)
 
-  // With the keyboard gone, the bar at the foot comes back where that button lies.
+  // The secret's field had the keyboard: the bar at the foot comes back now, and moves that button.
   await expect(page.getByRole('navigation')).toBeVisible()
   await button(page, 'Ignore').tap()
   await expect(button(page, 'Reopen')).toBeVisible()

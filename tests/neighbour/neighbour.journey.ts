@@ -154,7 +154,7 @@ test('nor does it get what the user types, or more of their time than they give'
   await expect(frame.locator('#keys')).toHaveText('')
 
   await tab(page, 'Settings').tap()
-  // The field of the secret had the keyboard: the bar at the foot comes back where that button lies.
+  // The secret's field had the keyboard: the bar at the foot comes back now, and moves that button.
   await expect(page.getByRole('navigation')).toBeVisible()
   await button(page, 'Delete mini program').tap()
   await button(page, 'Delete with its data').tap()
