@@ -29,6 +29,8 @@ test.each([
     'tea 5\nmilk 2\nrice 6',
     'tea 2\ntea 5\nmilk 1\nrice 3',
   ],
+  ['Run\nRest', 'Swim\nRow', 'Bike\nSki', 'Run\nRest\nBike\nSki'],
+  ['tea\n', 'tea\nmilk\nrice', 'tea\nmilk', 'tea\n'],
   [undefined, 'New\nB', 'New', undefined],
   [numbers, `${numbers}\nNew`, `Mine\n${numbers}\nNew\nMine`, `Mine\n${numbers}\nMine`],
 ])('an agent made %j into %j, and the user %j: undone, it is %j', (before, after, now, left) => {

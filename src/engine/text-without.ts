@@ -12,10 +12,10 @@ export function textWithout(
   // The user has deleted it and wants it back. One that an agent made has no earlier text.
   if (!now?.trim()) return before ?? (after || undefined)
   // They have brought it back by hand.
-  if (now.trim() === before?.trim()) return before
+  if (now.trimEnd() === before?.trimEnd()) return before
   // Agents often end a text otherwise than it was: that would pass for an empty line.
   const earlier = before?.replace(/(.)\n?$/, after.endsWith('\n') ? '$1\n' : '$1')
-  const [then, since] = [placesOf(after, earlier), placesOf(after, now)]
+  const [then, since] = [placesOf(after, earlier, true), placesOf(after, now)]
   const lines = since.flatMap(({ line, isSame, added }, at) => {
     const { isSame: wasThere, added: old = [] } = then[at] ?? {}
     // They have changed it back by hand.
@@ -29,16 +29,20 @@ export function textWithout(
     return [...(stays ? [line] : []), ...old, ...own]
   })
   const text = lines.join('\n')
-  return text.trim() ? text : before
+  // How it ends is nobody's words.
+  return text.trim() && text.trimEnd() !== before?.trimEnd() ? text : before
 }
 
-/** What stands in another text for each line of this one: the line, if it is the same, and what follows it. */
-function placesOf(text: string, other = '') {
+/**
+ * What stands in another text for each line of this one: the line, if it is the same, and what follows it. What
+ * replaces several lines follows the last of them, or is `spread` over them.
+ */
+function placesOf(text: string, other = '', spread = false) {
   const places = [{ line: '', isSame: false, added: [] as string[] }]
-  // Of several changed lines, each has its own; the last one has the rest.
   let next = 1
   for (const { type, text: line } of diffLines(text, other)) {
-    if (type === 'add') places[Math.min(next++, places.length - 1)]?.added.push(line)
+    const last = places.length - 1
+    if (type === 'add') places[spread ? Math.min(next++, last) : last]?.added.push(line)
     else places.push({ line, isSame: type === 'same', added: [] })
     if (type === 'same') next = places.length
   }
