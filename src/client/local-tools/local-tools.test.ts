@@ -641,7 +641,7 @@ test('where strangers have begun a chat, its agent asks also for what was grante
   expect(await read()).toMatchObject({ status: 'success' })
   answer = 'deny'
   expect(await read()).toMatchObject({ status: 'success' })
-  agent.chat.messages.push({ id: 'm', role: 'user', content: '', createdAt: '', origin: 'share' })
+  agent.chat.isRewrittenFork = true
   expect(await read()).toMatchObject({ status: 'error' })
   // Nor does it read the names of notes that are gone.
   await agent.undoLog.add({
