@@ -6,8 +6,8 @@ const numbers = Array.from({ length: 1500 }, (_, line) => `${line}`).join('\n')
 test.each([
   ['Long\nold', 'Short', 'Short\nMine', 'Long\nold\nMine'],
   ['Long\nold', 'Short', 'Short, mine', 'Long\nold\nShort, mine'],
-  ['Long\nold\n', 'Short', 'Long\nold', 'Long\nold\n'],
-  ['Long\nold', undefined, 'Long\nMine', 'Long\nold\nLong\nMine'],
+  ['Run\nRest\n', 'Jog\nSit', 'Run\nRest', 'Run\nRest\n'],
+  ['Long\nold', undefined, 'Long\nMine', 'Long\nold\n\nLong\nMine'],
   [undefined, 'New', 'New\nMine', 'Mine'],
   ['a\n\nb\n\nc\n', 'a\n\nB\n\nc\n', 'A\n\nB!\n\nC\n', 'A\n\nb\nB!\n\nC\n'],
   ['eggs\nflour', 'eggs\nflour\nmilk', 'rice\nbeans', 'rice\nbeans'],
@@ -31,6 +31,10 @@ test.each([
   ],
   ['Run\nRest', 'Swim\nRow', 'Bike\nSki', 'Run\nRest\nBike\nSki'],
   ['tea\n', 'tea\nmilk\nrice', 'tea\nmilk', 'tea\n'],
+  ['tea\nmilk\nrice', 'tea\nrice', 'tea\nmilk\nrice\nMine', 'tea\nmilk\nrice\nMine'],
+  ['Rest 2', 'Rest 3', 'Rest 3\nRest 2', 'Rest 2\nRest 2'],
+  ['a\n', 'a\n\nNew\n', 'a\n\nNew\n\nMine\n', 'a\n\nMine\n'],
+  ['a\r\nb\r\n', 'a\r\nb\r\nNew\r\n', 'a\r\nb\r\nNew\r\nMine\r\n', 'a\r\nb\r\nMine\r\n'],
   [undefined, 'New\nB', 'New', undefined],
   [numbers, `${numbers}\nNew`, `Mine\n${numbers}\nNew\nMine`, `Mine\n${numbers}\nMine`],
 ])('an agent made %j into %j, and the user %j: undone, it is %j', (before, after, now, left) => {

@@ -12,26 +12,25 @@ export function textWithout(
   // The user has deleted it and wants it back. One that an agent made has no earlier text.
   if (!now?.trim()) return before ?? (after || undefined)
   // They have brought it back by hand.
-  if (now.trimEnd() === before?.trimEnd()) return before
-  // Agents often end a text otherwise than it was: that would pass for an empty line.
-  const earlier = before?.replace(/(.)\n?$/, after.endsWith('\n') ? '$1\n' : '$1')
-  const [then, since] = [placesOf(after, earlier, true), placesOf(after, now)]
+  if (ended(now) === ended(before)) return before
+  const then = placesOf(ended(after), ended(before), true)
+  const since = placesOf(ended(after), ended(now))
   const lines = since.flatMap(({ line, isSame, added }, at) => {
     const { isSame: wasThere, added: old = [] } = then[at] ?? {}
     // They have changed it back by hand.
-    const own = !isSame && added.join('\n') === old.join('\n') ? [] : added
+    const own = (wasThere || !isSame) && added.join('\n') === old.join('\n') ? [] : added
     // Only they have changed this line: it stays in its place.
     if (wasThere && !isSame) return [...own, ...old]
-    // An empty line belongs to what the user has written beside it.
-    const isBeside =
-      own.length > 0 || since[at - 1]?.added.length || since[at + 1]?.isSame === false
-    const stays = isSame && (wasThere || (!line.trim() && isBeside))
+    // An empty line belongs to what the user has written above it.
+    const stays = isSame && (wasThere || (!line.trim() && since[at - 1]?.added.length))
     return [...(stays ? [line] : []), ...old, ...own]
   })
-  const text = lines.join('\n')
-  // How it ends is nobody's words.
-  return text.trim() && text.trimEnd() !== before?.trimEnd() ? text : before
+  const text = lines.join('\n').trimEnd()
+  return text && text !== before?.trimEnd() ? text + now.slice(now.trimEnd().length) : before
 }
+
+/** How a text ends is nobody's words: agents often leave the last line end out. */
+const ended = (text = '') => text && `${text.replace(/\n+$/, '')}\n`
 
 /**
  * What stands in another text for each line of this one: the line, if it is the same, and what follows it. What
