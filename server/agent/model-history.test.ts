@@ -48,6 +48,18 @@ test('what was written since a question tells what it quotes', () => {
   expect(question?.content).toContain('> The recipe\n\nKeep this one')
 })
 
+test('a reply that goes on after it has read much still knows what was asked', () => {
+  const book = { id: 'r', toolName: 'file_read', summary: 'book.txt', result: 'x'.repeat(130_000) }
+  const stopped = said('Well', 'assistant', {
+    turnOutcome: 'stopped',
+    toolExecutions: [{ ...book, status: 'success' }],
+  })
+  const reply = said('reply', 'assistant')
+  const messages = [said('Before', 'user'), said('How does it end?', 'user'), stopped, reply]
+  const read = modelHistory({ accountId: 'a', messages }, reply, {} as MediaStore)
+  expect(read[0]?.content).toContain('How does it end?')
+})
+
 test('the user can go on asking about their newest pictures', () => {
   const picture = { mimeType: 'image/png', base64: 'AAAA', fileName: 'plant.png' }
   const shown = (id: string) => said(id, 'user', { images: [picture] })

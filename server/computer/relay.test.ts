@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { makeHarnessFrame, parseHarnessFrame } from '@/api/harness-frames'
-import { calling, refused, startTestEndpoint } from '../model/test-endpoint'
+import { refused, startTestEndpoint, streamed } from '../model/test-endpoint'
 import type { OrbelServer } from '../orbel-server'
 import { signInTo, startTestServer } from '../test-server'
 
@@ -85,15 +85,22 @@ test('a reply that goes on reads what it has done before', async () => {
 
   const submit = (fields: object) =>
     phone.say('turn.submit', { sessionId: 'empty', expectedRevision: 1e9, content: '', ...fields })
-  const write = calling(['file_write', { path: 'hours.txt', content: 'Closed' }])
-  endpoint.answers.push(write, refused(400, '{}'))
+  // Some endpoints number the calls of each answer anew.
+  const write = (path: string) => {
+    const file = JSON.stringify({ path, content: 'Closed' })
+    const call = { index: 0, id: 'call_0', function: { name: 'file_write', arguments: file } }
+    return streamed([{ tool_calls: [call] }], { finish: 'tool_calls' })
+  }
+  for (const path of ['hours.txt', 'sign.txt']) {
+    endpoint.answers.push(write(path), refused(400, '{}'))
+  }
   submit({ content: 'Write down that we are closed' })
   await expect.poll(() => endpoint.requests).toHaveLength(2)
   const [{ assistantMessageId }] = phone.taken as [{ assistantMessageId: string }]
   await expect
     .poll(() => {
       submit({ continueAssistantMessageId: assistantMessageId })
-      return JSON.stringify(endpoint.requests.slice(2))
+      return JSON.stringify(endpoint.requests[4]) ?? ''
     })
-    .toContain('Saved hours.txt')
+    .toMatch(/Saved hours.txt.+Saved sign.txt/)
 })
