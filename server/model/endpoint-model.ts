@@ -154,12 +154,9 @@ function newerHalf(messages: ModelMessage[]): ModelMessage[] | undefined {
   const newest = messages.findLast(isFromUser)
   let older = messages
   if (newest && TO_GO_ON.test(textOf(newest))) {
-    // It means nothing without the reply before it, however often it was said since.
+    // It means nothing without what stands before it, however often it was said since.
     older = messages.slice(0, messages.indexOf(newest))
-    older = older.slice(
-      0,
-      older.findLastIndex(({ role }) => role === 'assistant'),
-    )
+    older = older.slice(0, 1 + older.findLastIndex((message) => !TO_GO_ON.test(textOf(message))))
   }
   const wishes = older.filter(isFromUser)
   const first = wishes[Math.ceil(wishes.length / 2)]

@@ -115,6 +115,16 @@ test.each([
   expect(bodies.map((body) => (body.includes(part) ? '+' : '-')).join('')).toBe(sent)
 })
 
+test('where a reply without a word is to go on, the shorter conversation still holds its question', async () => {
+  const { endpoint, ask } = await startWithEndpoint()
+  endpoint.answers.push(refused(400, '{"error":{"message":"Prompt exceeds max length"}}'))
+  const said = (role: string, content: string) => ({ role, content })
+  const before = [said('user', 'Write a book'), said('assistant', 'Once upon a time')]
+  const messages = [...before, said('user', 'What time is it?'), said('user', 'continue')]
+  expect((await ask({ messages })).status).toBe(200)
+  expect(endpoint.requests[1]?.messages).toEqual([said('user', 'What time is it?\n\ncontinue')])
+})
+
 test.each([
   [400, 'context canceled'],
   [400, 'The security token has expired'],
