@@ -30,7 +30,7 @@ export function textWithout(
 }
 
 /** How a text ends is nobody's words: agents often leave the last line end out. */
-const ended = (text = '') => text && `${text.replace(/\n+$/, '')}\n`
+const ended = (text = '') => (text === '' ? '' : text.replace(/(^|[^\n])\n*$/, '$1\n'))
 
 /**
  * What stands in another text for each line of this one: the line, if it is the same, and what follows it. What
